@@ -1,44 +1,46 @@
 import type { OpReply } from '../reply'
-import type { MailAccount } from '../wire/mail'
+import type {
+  Contact,
+  MailAccount,
+  MailAttachment,
+  MailRequest,
+  MailSignature,
+  Person,
+  ReceivedMail,
+  ReceivedRow,
+  StoredMail,
+  WrittenRow,
+} from '../wire/mail'
 import type { Tried } from '../wire/stamp'
-import { get, post } from './way'
+import { get, post, type Nothing } from './way'
 
 export const mailOperations = {
-  delmail: post(),
-  delmail1: post(),
-  delmysent: post(),
-  downatt: get(),
-  gettmp: get(),
-  maildata: get<{ key: string }>(),
-  maildata1: get<{ key: string }>(),
-  myaccount: get(),
-  mycontact: get(),
-  mydel: get(),
-  mydraft: get(),
-  myrec: get(),
-  mysent: get(),
-  person: get(),
+  // The folders
+  myrec: get<Nothing, OpReply<ReceivedRow[]>>(),
+  mysent: get<Nothing, OpReply<WrittenRow[]>>(),
+  mydraft: get<Nothing, OpReply<WrittenRow[]>>(),
+  mydel: get<Nothing, OpReply<ReceivedRow[]>>(),
   recmail: get(),
-  recmaildata: get<{ mailid: string }>(),
-  savemail: post<{
-    data: string
-    savetype: string
-    editkey: string
-    basekey: string
-    copytype: string
-    files: string
-  }>(),
+  delmail: post<{ mailids: string }>(),
+  delmail1: post<{ mailids: string }>(),
+  delmysent: post<{ keys: string }>(),
+
+  // One mail
+  recmaildata: get<{ mailid: string }, OpReply<ReceivedMail> & { result1?: MailAttachment[] }>(),
+  maildata: get<{ key: string }, OpReply<StoredMail>>(),
+  maildata1: get<{ key: string }, OpReply<StoredMail>>(),
+  downatt: get<{ attid: string }>(),
+  savemail: post<MailRequest, OpReply<string>>(),
+  sendmail: post<MailRequest, OpReply<string>>(),
+  gettmp: get<Nothing, OpReply<Partial<MailSignature> | null>>(),
   savetmp: post<{ data: string }>(),
-  sendmail: post<{
-    data: string
-    savetype: string
-    editkey: string
-    basekey: string
-    copytype: string
-    files: string
-  }>(),
-  sysrun_deletemailaccount: post<{ mailid: string }>(),
+
+  // Who writes to whom
+  myaccount: get<Nothing, OpReply<{ email: string; defaccount: string }[]>>(),
+  person: get<Nothing, OpReply<Person[]>>(),
+  mycontact: get<Nothing, OpReply<Contact[]>>(),
   sysrun_getmailaccount: post<{ code: string }, OpReply<MailAccount[]>>(),
   sysrun_savemailaccount: post<Tried & { data: string }>(),
+  sysrun_deletemailaccount: post<{ mailid: string }>(),
   sysrun_testmailaccount: post<{ data: string }>(),
 }

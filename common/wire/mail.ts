@@ -12,6 +12,14 @@ export interface ReceivedRow {
   mailto?: string
 }
 
+/** A written mail, as the drafts and the sent mails list it. */
+export interface WrittenRow {
+  id: string
+  ddate: string
+  mailto: string
+  title: string
+}
+
 export interface ReceivedMail {
   id: string
   cfrom: string
@@ -72,6 +80,20 @@ export interface MailAccount {
   smtpssl: Flag
   smtpport: number
   autodel: Flag
+}
+
+/** A colleague. */
+export interface Person {
+  code: string
+  name: string
+  /** Tells people of one name apart. */
+  department?: string
+}
+
+/** Somebody in the address book. */
+export interface Contact {
+  email: string
+  name: string
 }
 
 /** Stands in lists for a stored password. Sent back, it means that the password stays. */

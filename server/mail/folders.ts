@@ -1,4 +1,4 @@
-import type { ReceivedRow } from '../../common/wire/mail'
+import type { ReceivedRow, WrittenRow } from '../../common/wire/mail'
 import { timeOf } from '../core/dates'
 import { commaList, operation, refuse, type CallContext } from '../core/operation'
 import { mapInPieces } from '../core/pace'
@@ -23,7 +23,7 @@ function listed<Row>(
   return mapInPieces(mails, rowOf)
 }
 
-const writtenRow = ({ id, recipients, title, time }: MailHead) => ({
+const writtenRow = ({ id, recipients, title, time }: MailHead): WrittenRow => ({
   id,
   ddate: timeOf(time),
   mailto: recipients,

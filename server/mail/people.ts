@@ -1,3 +1,4 @@
+import type { Contact } from '../../common/wire/mail'
 import { foldCase } from '../../common/fold-case'
 import { colleagues } from '../company/colleagues'
 import { operation } from '../core/operation'
@@ -7,11 +8,6 @@ import { addressesIn, isAddress } from './recipients'
 
 /** In bytes: the lists of so many mails, the latest first. Together they are more than anybody looks through. */
 const longestLists = megabyte
-
-interface Contact {
-  email: string
-  name: string
-}
 
 const hasSeveralCompanies = '(select count(*) from companies where closed = 0) > 1'
 

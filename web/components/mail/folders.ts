@@ -1,3 +1,6 @@
+import type { OpReply } from '@common/reply'
+import { callMail } from './request'
+
 /** What the compose page opens. */
 export interface MailPara {
   keyid: string
@@ -29,11 +32,11 @@ interface RowAction {
 export interface Folder {
   heading: string
   /** The operation that lists its mails. */
-  load: string
+  load: 'myrec' | 'mysent' | 'mydraft' | 'mydel'
   /** Mails can be fetched from the user's accounts. */
   receives?: boolean
   searched: (keyof MailRow)[]
-  removal: { caption: string; operation: string; field: 'mailids' | 'keys' }
+  removal: { caption: string; send: (ids: string) => Promise<OpReply> }
   columns: Column[]
   actions: RowAction[]
   /** The title of the dialog that a row opens. */
@@ -53,7 +56,7 @@ const read: Pick<Folder, 'searched' | 'actions' | 'dialog' | 'isHost'> = {
 
 const written: Pick<Folder, 'searched' | 'removal' | 'columns'> = {
   searched: ['title', 'mailto'],
-  removal: { caption: '删除', operation: 'delmysent', field: 'keys' },
+  removal: { caption: '删除', send: (keys) => callMail('delmysent', { keys }) },
   columns: [
     { title: '日期', field: 'ddate', kind: 'date' },
     { title: '收件人', field: 'mailto', kind: 'who' },
@@ -68,7 +71,7 @@ export const folders: Record<string, Folder> = {
     heading: '收件箱',
     load: 'myrec',
     receives: true,
-    removal: { caption: '删除', operation: 'delmail', field: 'mailids' },
+    removal: { caption: '删除', send: (mailids) => callMail('delmail', { mailids }) },
     columns: [
       { title: '状态', field: 'bread', kind: 'state' },
       { title: '发件人', field: 'cfrom', kind: 'who' },
@@ -103,7 +106,7 @@ export const folders: Record<string, Folder> = {
     ...read,
     heading: '垃圾箱',
     load: 'mydel',
-    removal: { caption: '彻底删除', operation: 'delmail1', field: 'mailids' },
+    removal: { caption: '彻底删除', send: (mailids) => callMail('delmail1', { mailids }) },
     columns: [
       { title: '日期', field: 'ddate', kind: 'date' },
       { title: '收件人', field: 'mailto', kind: 'who' },

@@ -92,9 +92,9 @@ const mailList =
 
       async load() {
         try {
-          const reply = await newest(callMail<MailRow[]>(folder.load))
+          const reply = await newest(callMail(folder.load, {}))
           if (!reply) return
-          host.rows = resultRows(reply)
+          host.rows = resultRows<MailRow>(reply)
           host.fault = ''
           host.showPage(host.curpage)
         } catch (error) {
@@ -118,9 +118,8 @@ const mailList =
         if (!host.selection.length) return toast.warning('请选择删除邮件')
         const ids = host.selection.join(',')
         if (!(await confirm('确定要删除吗', '删除'))) return
-        const { operation, field } = folder.removal
         try {
-          accepted(await callMail(operation, { [field]: ids }))
+          accepted(await folder.removal.send(ids))
         } catch (error) {
           return tellFailure(error)
         }
@@ -129,7 +128,7 @@ const mailList =
       },
 
       async receive() {
-        const reply = await withBusy('邮件收取中...', async () => accepted(await callMail('recmail')))
+        const reply = await withBusy('邮件收取中...', async () => accepted(await callMail('recmail', {})))
         if (reply) toast.done('收取完成')
         // When one account fails, the others may have brought something.
         await host.load()

@@ -1,8 +1,11 @@
-import type { Params } from '@common/operations'
-import type { OpReply } from '@common/reply'
-import { callOperation } from '@/lib/request/operation'
+import type { mailOperations } from '@common/operations/mail'
+import type { Answer } from '@common/operations'
+import { callOperation, type Sent } from '@/lib/request/operation'
+
+type MailOperation = keyof typeof mailOperations
 
 /** Asks the server's mail handler. Accounts are kept elsewhere: `callOperation` asks for those. */
-export function callMail<Result = unknown>(name: string, params?: Params): Promise<OpReply<Result>> {
-  return callOperation<OpReply<Result>>(name, params, { prefix: 'mail/' })
-}
+export const callMail = <Name extends MailOperation>(
+  name: Name,
+  params: Sent<Name>,
+): Promise<Answer<Name>> => callOperation(name, params, { prefix: 'mail/' })

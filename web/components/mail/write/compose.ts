@@ -1,4 +1,3 @@
-import type { MailSignature, StoredMail } from '@common/wire/mail'
 import { failureText } from '@/lib/request/failure'
 import { accepted } from '@/lib/request/operation'
 import { getLoginInfo } from '@/lib/session'
@@ -25,7 +24,7 @@ const opening =
   (host) => {
     async function open({ keyid, type = '', tb = '' }: MailPara): Promise<void> {
       const operation = type.trim() && tb.trim() ? 'maildata1' : 'maildata'
-      const mail = accepted(await callMail<StoredMail>(operation, { key: keyid })).result
+      const mail = accepted(await callMail(operation, { key: keyid })).result
       // Written on without its text, the stored mail would be lost.
       if (!mail) throw new Error('邮件不存在或已被删除')
       host.mailinfo = openedDraft(mail, type)
@@ -34,7 +33,7 @@ const opening =
 
     async function sign(): Promise<void> {
       try {
-        const { result } = accepted(await callMail<MailSignature | null>('gettmp'))
+        const { result } = accepted(await callMail('gettmp', {}))
         host.mailinfo.content = signed(result?.ctemplate)
       } catch (error) {
         tellFailure(error)

@@ -70,7 +70,7 @@ export const delivery: HostFeature<Delivery, DraftState & People> = (host) => {
 
   async function store(): Promise<void> {
     const { message } = host
-    const save = () => callMail<string>('savemail', request())
+    const save = () => callMail('savemail', request())
     let reply = await save()
     const change = await changeMeanwhile(reply, {
       wentOn: '，这里的内容另存为新的草稿',

@@ -1,19 +1,8 @@
+import type { Contact, Person } from '@common/wire/mail'
 import { foldSearch } from '@common/search-words'
 import { longestEntry } from '@common/wire/mail'
 
 // Recipients as their fields hold them: mail addresses, or "[code]name" for users of the platform.
-
-export interface Person {
-  code: string
-  name: string
-  /** Tells people of one name apart. */
-  department?: string
-}
-
-export interface Contact {
-  email: string
-  name: string
-}
 
 /** Entries are joined by ",". */
 export const personEntry = ({ code, name }: Person) => `[${code}]${name.replaceAll(',', ' ')}`

@@ -1,4 +1,6 @@
 import { computed, shallowReactive } from 'vue'
+import type { OpReply } from '@common/reply'
+import type { Contact, Person } from '@common/wire/mail'
 import { resultRows } from '@/lib/request/operation'
 import { tellFailure } from '@/lib/tell-failure'
 import type { HostFeature } from '@/components/host'
@@ -13,8 +15,6 @@ import {
   suggestContact,
   suggestPerson,
   typedEntries,
-  type Contact,
-  type Person,
   type Suggestion,
 } from './entries'
 
@@ -62,17 +62,17 @@ export interface People {
 const mostSuggestions = 50
 
 export const people: HostFeature<People, DraftState> = (host) => {
-  async function load<Row>(operation: string, take: (rows: Row[]) => void): Promise<void> {
+  async function load<Row>(reply: Promise<OpReply<Row[]>>, take: (rows: Row[]) => void): Promise<void> {
     try {
-      take(resultRows(await callMail<Row[]>(operation)))
+      take(resultRows(await reply))
     } catch (error) {
       tellFailure(error)
     }
   }
 
   const lists = {
-    person: () => load<Person>('person', (rows) => (host.persondata = rows)),
-    mycontact: () => load<Contact>('mycontact', (rows) => (host.mycontactdata = rows)),
+    person: () => load(callMail('person', {}), (rows) => (host.persondata = rows)),
+    mycontact: () => load(callMail('mycontact', {}), (rows) => (host.mycontactdata = rows)),
   }
   const loading = shallowReactive<Partial<Record<keyof typeof lists, Promise<void>>>>({})
   /** Once at a time, and again after a failure. */
@@ -117,7 +117,7 @@ export const people: HostFeature<People, DraftState> = (host) => {
       host.kept = { ...host.kept, mailfrom: mailinfo.mailfrom }
     },
     loadPeople() {
-      void load('myaccount', takeAccounts)
+      void load(callMail('myaccount', {}), takeAccounts)
       void loadList('mycontact')
       void loadList('person')
     },
