@@ -1,13 +1,14 @@
 import type { OpReply } from '../reply'
+import type { PlatformFunction } from '../wire/designing'
 import type { ParameterDefinition } from '../wire/data-set'
 import type { Stamped, Tried } from '../wire/stamp'
-import { get, post } from './way'
+import { get, post, type Nothing } from './way'
 
 export const designingOperations = {
   design_datamodel: get<{ formid: string }>({ calledBy: 'sysdesign_datamodel', typeid: false }),
   sysrun_deldatacollection: post<{ ds: string }>({ typeid: false }),
   sysrun_entity: post<{ vo: string; btb: string }>(),
-  sysrun_formula: get({ typeid: false }),
+  sysrun_formula: get<Nothing, OpReply<PlatformFunction[]>>({ typeid: false }),
   sysrun_getcodedemo: post(),
   sysrun_getdatacollection: get<{ formid: string }>({ typeid: false }),
   sysrun_getdatalistlist: post<{ psize: number; pnum: number; filter: string }>({ typeid: false }),

@@ -1,3 +1,5 @@
+import type { OpReply } from '../reply'
+import type { RecordData } from '../wire/record-data'
 import type { DesignReply } from '../wire/form'
 import type { Stamped, Tried } from '../wire/stamp'
 import { get, post } from './way'
@@ -15,7 +17,9 @@ export const formOperations = {
   saveuserdeffilter: post<{ gridkey: string; formid: string; data: string }>({ typeid: false }),
   sysrun_commitform: post<{ formid: unknown }>(),
   sysrun_copyform: post<Tried & { formid: string; newformname: string }>(),
-  sysrun_copyvouher: post<{ vo: string; key: string; bodyf: string }>({ typeid: false }),
+  sysrun_copyvouher: post<{ vo: string; key: string; bodyf: string }, OpReply<{ data?: RecordData }>>({
+    typeid: false,
+  }),
   sysrun_deletetempdata: post<{ keyid: string }>(),
   sysrun_deletevo: post<{ zolva_timstamp?: unknown; vo: string; key: string }>(),
   sysrun_delfiltersolution: post<{ key: string }>(),
@@ -57,7 +61,7 @@ export const formOperations = {
     tempattempt?: number
     unanswered: string
   }>({ typeid: false }),
-  sysrun_tovouher: get<{ formid: string; key: string; direction: string }>(),
+  sysrun_tovouher: get<{ formid: string; key: string; direction: string }, OpReply<string>>(),
   sysrun_voucherdata: get<{ formid: string; key: string; node: string; approvetype: string; bodyf: string }>({
     typeid: false,
   }),

@@ -1,25 +1,24 @@
-import { post } from './way'
+import type { OpReply } from '../reply'
+import type { PrintTemplate } from '../wire/print'
+import { post, type Params } from './way'
+
+type Row = Record<string, unknown>
+
+/** Their answers are pages of rows, which some servers send as text. */
+const page = { plain: true } as const
 
 export const listOperations = {
-  referdata: post<{ query: string; where: string; reftype: string; limit: number }>({ plain: true }),
-  sysdesign_refercheck: post<{
-    refertype: string
-    field: string
-    val: string
-    con: string
-    reffields: string
-  }>(),
-  sysrun_getreferdata: post({ calledBy: 'referdata1', inAddress: ['typeid'], plain: true }),
-  sysrun_getvolistdata: post({ calledBy: 'listdata', inAddress: ['typeid', 'listkey'], plain: true }),
-  sysrun_printmodeldata: post<{ vo: string; listkey?: string; printkey?: string }>(),
-  Sysrun_savemddata: post<{ guid: string; cols?: string; data: string }>(),
-  sysrun_saveprintvoucherkey: post<{
-    formid?: string
-    shownfields?: string
-    columnwords?: string
-    listkey: string
-    printkey: string
-  }>(),
+  sysrun_getvolistdata: post<Params, unknown>({
+    calledBy: 'listdata',
+    inAddress: ['typeid', 'listkey'],
+    ...page,
+  }),
+  sysrun_getreferdata: post<Params, unknown>({ calledBy: 'referdata1', inAddress: ['typeid'], ...page }),
+  referdata: post<{ query: string; where: string; reftype: string; limit: number }, unknown>(page),
+  sysdesign_refercheck: post<
+    { refertype: string; field: string; val: unknown; con: string; reffields: string },
+    OpReply<Row[]>
+  >(),
   sysrun_userdefdata: post<{
     start?: number
     limit?: number
@@ -28,6 +27,20 @@ export const listOperations = {
     dscode: string
     params: string
   }>(),
+
+  // Prints and sheets
+  sysrun_printmodeldata: post<
+    { vo: string; listkey?: string; printkey?: string },
+    OpReply<PrintTemplate[]>
+  >(),
+  sysrun_saveprintvoucherkey: post<{
+    formid?: string
+    shownfields?: string
+    columnwords?: string
+    listkey: string
+    printkey: string
+  }>(),
+  Sysrun_savemddata: post<{ guid: string; cols?: string; data: string }>(),
   userdefexport: post<{ rescode: string }>(),
   userdefexportdown: post(),
 }

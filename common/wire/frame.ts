@@ -1,3 +1,6 @@
+import type { OpReply } from '../reply'
+import type { Waiting } from './waiting'
+
 /** A function of the mobile menu; with children a sub-menu, or at the top a group of tiles. */
 export interface Tile {
   id: string
@@ -17,3 +20,12 @@ export interface PublicFunction {
   cpara?: string | null
   cbody?: string | null
 }
+
+export interface WebMessage {
+  id: string | number
+  title: string
+  msg: string
+}
+
+/** What has come for the user since they were told last. */
+export type MessageReply = OpReply<{ icount?: number | string; msg?: WebMessage[]; waiting?: Waiting }>

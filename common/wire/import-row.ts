@@ -1,3 +1,8 @@
+import type { OpReply } from '../reply'
+import type { ImportRemarks } from './import-remarks'
+
+type Row = Record<string, unknown>
+
 /** What the rows of an import carry beside their fields, to the client and back. */
 export interface ImportMarks {
   /**
@@ -7,4 +12,28 @@ export interface ImportMarks {
   _filled?: Record<string, unknown>
   /** The user has pointed columns at other fields since the file was read. */
   _pointed?: true
+}
+
+/** The rows as they were read, each with what is wrong in it. */
+export interface CheckedRows extends OpReply<Row[]> {
+  /** Not every server has any. */
+  remarks?: ImportRemarks
+}
+
+/** The rows that could not be saved. */
+export interface SavedRows extends OpReply<Row[]> {
+  /** How many records are stored; not every server says it. */
+  result1?: { saved?: number }
+}
+
+/** A save of an import. The server knows it by its key when it comes again. */
+export interface ImportRequest {
+  vo: string
+  formid: string
+  /** Names what the file holds. */
+  file: string
+  /** The rows, unless they have come before under `guid`. */
+  data: string
+  guid: string
+  savekey: string
 }

@@ -141,7 +141,7 @@ type Whole<Name, F extends Fields> = [Undeclared<Name, F>] extends [never]
   : { takesRest: true } | { fields: Record<Undeclared<Name, F>, Field<unknown>> }
 
 type Given<Name> = Name extends OperationName ? Result<Answer<Name>> | Promise<Result<Answer<Name>>> : unknown
-type Result<Body> = Reply<Body> | (Body extends OpReply<infer Value> ? Value | undefined : never)
+type Result<Body> = Reply<Body> | RawReply | (Body extends OpReply<infer Value> ? Value | undefined : never)
 
 /**
  * Declares an operation: nothing is reachable without a declaration. What it takes and answers stands in `common/operations`,

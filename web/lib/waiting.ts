@@ -1,4 +1,3 @@
-import type { OpReply } from '@common/reply'
 import type { Waiting } from '@common/wire/waiting'
 import { frameAround } from './frame-host'
 import { callOperation } from './request/operation'
@@ -32,7 +31,7 @@ let asked = 0
 /** Where no main frame asks the server all the time. */
 async function askAlone(): Promise<void> {
   asked++
-  const reply = await callOperation<OpReply<{ waiting?: Waiting }>>('sysrun_getwebmsg', {
+  const reply = await callOperation('sysrun_getwebmsg', {
     sys_auto: '1',
   }).catch(() => undefined)
   asked--

@@ -1,8 +1,8 @@
+import type { StoredComment } from '@common/wire/record-data'
 import { inject, provide, reactive, type InjectionKey } from 'vue'
 import { isBlankText } from '@common/blank-text'
 import type { ControlDescriptor } from '@common/design'
 import { latest } from '@common/latest'
-import type { OpReply } from '@common/reply'
 import { say } from '@common/sentence'
 import { toast } from '@/lib/messages'
 import { failureText, TransportError } from '@/lib/request/failure'
@@ -16,24 +16,7 @@ import { scriptsOn } from '@/components/host/scripts'
 import { commentEvents } from './events'
 import { analyzeEmoji } from './faces'
 
-export interface Writer {
-  id: string
-  nickName: string
-  avatar?: string
-}
-
-export interface Comment {
-  id: string
-  commentUser: Writer
-  targetUser?: Writer
-  content: string
-  /** By the company's clock. */
-  createDate: string
-  /** The same for readers anywhere. Some servers don't tell it. */
-  moment?: string
-  approves?: number | string
-  /** "1" while the user likes it. */
-  myapprove?: string
+export interface Comment extends StoredComment {
   commentList?: Comment[] | null
   /** Its answer is being written. */
   show?: boolean
@@ -124,7 +107,7 @@ export function createThread(form: Host | null, config: ControlDescriptor, bdev:
         thread.commentList = []
       }
       const answer = sourceid.trim()
-        ? callOperation<OpReply<Comment[]>>('sysrun_getcomment', { sourceid, target: target().trim() })
+        ? callOperation('sysrun_getcomment', { sourceid, target: target().trim() })
         : Promise.resolve({ bsuc: true, msg: '', result: [] })
       try {
         const reply = await newest(answer)
@@ -163,7 +146,7 @@ export function createThread(form: Host | null, config: ControlDescriptor, bdev:
       let result: Comment | undefined
       try {
         const request = { comment, ...tries() }
-        result = accepted(await callOperation<OpReply<Comment>>('sysrun_savecomment', request)).result
+        result = accepted(await callOperation('sysrun_savecomment', request)).result
       } catch (error) {
         const mayBeStored = before && error instanceof TransportError
         if (!mayBeStored || !(await hasJoined(content, parent, before))) return fail(error)
@@ -183,7 +166,7 @@ export function createThread(form: Host | null, config: ControlDescriptor, bdev:
     async doApprove(comment) {
       if (bdev) return
       try {
-        const reply = await callOperation<OpReply<{ approve: number; myapprove: string }>>(
+        const reply = await callOperation(
           'sysrun_savecommentapprove',
           // What is wanted, so that a second try takes nothing back.
           { keyid: comment.id, myapprove: comment.myapprove === '1' ? '0' : '1' },

@@ -1,7 +1,7 @@
-import { isRefused, type OpReply } from '@common/reply'
+import { isRefused } from '@common/reply'
 import { say } from '@common/sentence'
 import type { StateReply } from '@common/wire/account'
-import type { Waiting } from '@common/wire/waiting'
+import type { WebMessage } from '@common/wire/frame'
 import { signOnByToken } from '@/lib/app-user'
 import { encode } from '@/lib/encoding'
 import { notice, toast } from '@/lib/messages'
@@ -27,14 +27,6 @@ const timeout = 15_000
 /** Tells the server that no action of the user caused the request. */
 const automatic = { sys_auto: '1' }
 
-interface WebMessage {
-  id: string
-  title: string
-  msg: string
-}
-
-type MessageReply = OpReply<{ icount?: number | string; msg?: WebMessage[]; waiting?: Waiting }>
-
 /** Watches over the session and brings the user's messages while the frame is shown. */
 export function watch(frame: Frame): Watch {
   let retry = 0
@@ -44,7 +36,7 @@ export function watch(frame: Frame): Watch {
   let isAskedAgain = false
   const tellLists = waitingNews()
   /** Messages that the server may still send because it has not heard yet that they were shown. */
-  const shown = new Set<string>()
+  const shown = new Set<WebMessage['id']>()
   let chatAsked = false
   /** The browser's user when the frame began; another window may sign somebody else in. */
   let username = ''
@@ -183,9 +175,7 @@ export function watch(frame: Frame): Watch {
       if (fetching) return
       fetching = true
       // A lost connection is the state check's to tell.
-      const reply = await callOperation<MessageReply>('sysrun_getwebmsg', automatic, { timeout }).catch(
-        () => undefined,
-      )
+      const reply = await callOperation('sysrun_getwebmsg', automatic, { timeout }).catch(() => undefined)
       fetching = false
       if (isAskedAgain) frame.hearNews()
       if (!reply) return

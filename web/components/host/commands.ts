@@ -1,6 +1,5 @@
 import { nextTick } from 'vue'
 import { isOn } from '@common/design'
-import type { OpReply } from '@common/reply'
 import { withBusy } from '@/lib/busy'
 import { alertBox, confirm, toast } from '@/lib/messages'
 import { accepted, callOperation } from '@/lib/request/operation'
@@ -144,7 +143,7 @@ export const commands: FormFeature<Commands> = (host) => {
       if (!(await host.addVoucher('button_add').finally(() => (isCopying = false)))) return
       const { record } = host
       const reply = await busyOrAlert('努力加载中...', () =>
-        callOperation<OpReply<{ data?: RecordData }>>('sysrun_copyvouher', {
+        callOperation('sysrun_copyvouher', {
           vo: host.voucherinfo.voucherno,
           key,
           bodyf: displayColumns(host),
@@ -166,7 +165,7 @@ export const commands: FormFeature<Commands> = (host) => {
       const asks = isEditing(host) || host.hasEntries()
       if (asks && !(await confirmLeaving(host))) return
       const request = { formid: host.formid, key: host.data.keyid, direction, ...recordLimitValues(host) }
-      const ask = () => callOperation<OpReply<string>>('sysrun_tovouher', request)
+      const ask = () => callOperation('sysrun_tovouher', request)
       const reply = await (asks
         ? busyOrAlert('努力加载中', ask)
         : withBusy('努力加载中', async () => accepted(await ask())))

@@ -22,7 +22,7 @@ export interface ListPage {
 
 /** How one kind of list is asked for its rows. */
 export interface ListOperation {
-  name: string
+  name: 'sysrun_getvolistdata' | 'sysrun_getreferdata'
   /** Throws the server's refusal. */
   read(reply: unknown): ListPage
 }
@@ -83,7 +83,7 @@ export function listLoader(host: Host): ListLoader {
       // Answers that arrive after the host has gone are nobody's concern.
       const isStale = () => run.isStale() || !host.scope.active
       const timed = timedCall({ sys_auto: isTimed ? '1' : '' })
-      const request = asLoad(() => callOperation<unknown>(operation.name, query, ...timed))
+      const request = asLoad(() => callOperation(operation.name, query, ...timed))
       if (!isTimed) awaited.set(control, request)
       const newest = awaited.get(control)
       try {

@@ -347,7 +347,7 @@ function listsOf(host: Host, { isPortal }: ListRules): Lists {
   /** Has the server run the query and keep it, for an export, a print or a report. */
   async function runQuery({ kind }: List, query: Params, options: ListOptions): Promise<ListResult> {
     const { name, read } = kind.operation
-    const reply = await callOperation<unknown>(name, query)
+    const reply = await callOperation(name, query)
     read(reply)
     return isExport(options) ? { bsuc: true, data: reply } : { bsuc: true }
   }
@@ -480,7 +480,7 @@ function listsOf(host: Host, { isPortal }: ListRules): Lists {
       try {
         if (!last) return await isQueryStored(host, grid, timeout)
         const { operation } = last.list.kind
-        const reply = await callOperation<unknown>(operation.name, last.asked, { timeout })
+        const reply = await callOperation(operation.name, last.asked, { timeout })
         const { data } = operation.read(reply)
         const entered = enteredRows(host.data[dataSource])
         return !unstoredRows(entered, data ?? [], last.list.source.identity).length

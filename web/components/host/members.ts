@@ -138,7 +138,7 @@ const membersOf = (host: Host, { designer = 'formdesign', directions }: MemberOp
 
   async loadCss() {
     try {
-      host.formcss1 = String(accepted(await callOperation<unknown>('sysrun_getcss')) ?? '')
+      host.formcss1 = String(accepted(await callOperation('sysrun_getcss')) ?? '')
     } catch (error) {
       tellFailure(error)
     }

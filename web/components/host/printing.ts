@@ -1,5 +1,6 @@
+import type { Sends } from '@common/operations'
+import type { PrintTemplate } from '@common/wire/print'
 import { addressPart } from '@common/address-part'
-import type { OpReply } from '@common/reply'
 import { say } from '@common/sentence'
 import { withBusy } from '@/lib/busy'
 import { desktop } from '@/lib/platforms/desktop'
@@ -12,7 +13,7 @@ import { getLang } from '@/lib/translation'
 import { busyOrAlert } from './busy-or-alert'
 import { tellCallbackError } from './callbacks'
 import { isEditing } from './edits'
-import type { FormFeature, FormHost, Row } from './host'
+import type { FormFeature, FormHost } from './host'
 import { computedColumns, exportedFields, tellWhole } from './list-export'
 import type { ListResult } from './lists'
 import { fieldsOnPage } from './on-page'
@@ -21,11 +22,6 @@ import { listName } from './record-names'
 
 /** Gets the address of a PDF; false keeps the print window closed. */
 type OnPdf = (address: string) => unknown
-
-export interface PrintTemplate extends Row {
-  keyid: string
-  ccllname?: string
-}
 
 /** The server prints: it is told what, by which template, and shows the print page. */
 export interface Printing {
@@ -74,10 +70,8 @@ export const printing: FormFeature<Printing> = (host) => {
     return true
   }
 
-  async function askTemplates(request: Row): Promise<PrintTemplate[] | undefined> {
-    const reply = await busyOrAlert('努力加载中...', () =>
-      callOperation<OpReply<PrintTemplate[]>>('sysrun_printmodeldata', request),
-    )
+  async function askTemplates(request: Sends<'sysrun_printmodeldata'>): Promise<PrintTemplate[] | undefined> {
+    const reply = await busyOrAlert('努力加载中...', () => callOperation('sysrun_printmodeldata', request))
     return reply && (reply.result ?? [])
   }
 

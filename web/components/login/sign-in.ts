@@ -119,7 +119,7 @@ export function createSignIn(variant: SignInVariant): SignIn {
   async function askDate(): Promise<void> {
     if (!variant.hasDate) return
     try {
-      const reply = await callOperation<OpReply<string>>('sysrun_date')
+      const reply = await callOperation('sysrun_date')
       if (isRefused(reply)) return void alertBox(reply.msg || '操作失败')
       takeDay(reply.result)
       // The form may have gone while the answer was on its way.

@@ -121,9 +121,7 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
     plugIn.close()
     const question = { key, vo: form.voucherinfo.voucherno, f: config().docfield, editor: id }
     try {
-      const reply = await newest(
-        callOperation<OpReply<string>>('sysrun_checkvodocument', question).then(accepted),
-      )
+      const reply = await newest(callOperation('sysrun_checkvodocument', question).then(accepted))
       if (!reply) return
       const isThere = String(reply.result) === '1'
       note(isThere ? 'isThere' : 'isMissing')

@@ -1,6 +1,7 @@
 import { markRaw, reactive } from 'vue'
 import { isOn, type ControlDescriptor } from '@common/design'
 import { latest } from '@common/latest'
+import type { KnownDocument } from '@common/operations/documents'
 import type { OpReply } from '@common/reply'
 import { decode } from '@/lib/encoding'
 import { textOf } from '@/lib/format/text'
@@ -57,15 +58,6 @@ interface DocumentHooks {
   afterLoad?(docinstance: DocumentEditor): unknown
 }
 
-/** What the server knows of a document at the service. */
-interface KnownDocument {
-  appid: string
-  docid: string
-  basepath: string
-  filename?: string
-  doctype?: string
-}
-
 export interface DocumentSource {
   form: Host | null
   config: () => ControlDescriptor
@@ -86,10 +78,10 @@ export function createOnlineDocument(source: DocumentSource): OnlineDocument {
   /** What an earlier opening still brings is dropped. */
   const openings = latest()
 
-  async function ask(name: string, question: Row): Promise<OpReply<KnownDocument> | undefined> {
+  async function ask(asked: Promise<OpReply<KnownDocument>>): Promise<OpReply<KnownDocument> | undefined> {
     const run = openings.start()
     try {
-      const reply = accepted(await callOperation<OpReply<KnownDocument>>(name, question))
+      const reply = accepted(await asked)
       return run.isStale() ? undefined : reply
     } catch (error) {
       tellFailure(error)
@@ -150,7 +142,9 @@ export function createOnlineDocument(source: DocumentSource): OnlineDocument {
       const para = rightsOf()
       void document.beforeLoad?.(para, info)
       if (!textOf(info.zolva_filename).trim()) return toast.warning('在线文档未设置文件名称')
-      const reply = await ask('sysrun_getdocid', { path: info.zolva_path, filename: info.zolva_filename })
+      const reply = await ask(
+        callOperation('sysrun_getdocid', { path: info.zolva_path, filename: info.zolva_filename }),
+      )
       if (!reply) return
       const found = reply.result
       if (!found?.appid) return toast.warning('请先配置文档应用ID')
@@ -166,7 +160,9 @@ export function createOnlineDocument(source: DocumentSource): OnlineDocument {
     },
 
     async createDocByTemplate(tempid, keyid) {
-      const reply = await ask('sysrun_builddoc', { keyid, tempid, path: config().docpath ?? '' })
+      const reply = await ask(
+        callOperation('sysrun_builddoc', { keyid, tempid, path: config().docpath ?? '' }),
+      )
       if (!reply?.result) return
       const { docid, basepath, filename, doctype } = reply.result
       const info = { zolva_usercode: user(), fileid: docid, zolva_path: basepath, zolva_filename: filename }

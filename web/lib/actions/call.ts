@@ -1,4 +1,4 @@
-import type { Params } from '@common/operations'
+import type { OperationName, Params } from '@common/operations'
 import type { OpReply } from '@common/reply'
 import type { HttpResponse } from '../request/http'
 import { getSysRemotData, getSysRemotDataAsync } from '../request/script-forms'
@@ -10,7 +10,7 @@ export type OnReply = (reply: OpReply) => void
 export type OnFailure = (error: unknown) => void
 
 /** An action that takes its values, then one function for every reply and one for a lost connection. */
-export function calling<Values extends unknown[]>(operation: string, fields: Fields<Values>) {
+export function calling<Values extends unknown[]>(operation: OperationName, fields: Fields<Values>) {
   return (...args: [...values: Values, onReply?: OnReply, onFailure?: OnFailure]): void => {
     const values = args.slice(0, fields.length) as Values
     const [onReply, onFailure] = args.slice(fields.length) as [((reply: unknown) => void)?, OnFailure?]
@@ -19,7 +19,7 @@ export function calling<Values extends unknown[]>(operation: string, fields: Fie
 }
 
 /** An action that promises the whole response. */
-export function responding<Values extends unknown[]>(operation: string, fields: Fields<Values>) {
+export function responding<Values extends unknown[]>(operation: OperationName, fields: Fields<Values>) {
   return async (...values: Values): Promise<HttpResponse<OpReply>> => {
     const response = await getSysRemotDataAsync({ type: operation, method: 'post' }, fields(...values))
     return response as HttpResponse<OpReply>
@@ -27,7 +27,7 @@ export function responding<Values extends unknown[]>(operation: string, fields: 
 }
 
 /** An action that promises the reply. */
-export function replying<Values extends unknown[]>(operation: string, fields: Fields<Values>) {
+export function replying<Values extends unknown[]>(operation: OperationName, fields: Fields<Values>) {
   const respond = responding(operation, fields)
   return async (...values: Values): Promise<OpReply> => (await respond(...values)).data
 }

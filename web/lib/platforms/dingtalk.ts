@@ -1,4 +1,5 @@
-import type { DingTalk, Signature } from './platform'
+import type { Signature } from '@common/wire/platform'
+import type { DingTalk } from './platform'
 
 interface Outcome<Result> {
   onSuccess: (result: Result) => void

@@ -1,16 +1,8 @@
+import type { Signature } from '@common/wire/platform'
 import { asText } from '@common/heard'
 import { say } from '@common/sentence'
 import { loadScript } from '../page/load-script'
 import { settings } from '../settings'
-
-/** With it a platform lets a page call what it offers. */
-export interface Signature {
-  agentId: string
-  corpId: string
-  timeStamp: string
-  nonceStr: string
-  signature: string
-}
 
 export interface PlatformSetup {
   signature: Signature

@@ -1,14 +1,16 @@
 /** Gets a page the right to use the calls of the messaging platform around it. */
 import { say } from '@common/sentence'
+import type { Signature } from '@common/wire/platform'
 import { bMobile, browserType, mobiletype } from '../environment'
 import { alertBox, toast } from '../messages'
+import { callOperation } from '../request/operation'
 import { baseUrl } from '../server'
 import { store } from '../store'
 import { ask } from './ask'
 import { feishuCalls, wechatCalls } from './calls'
 import { knowCorporation } from './corporation'
 import { mobile } from './mobile'
-import { errorText, openPlatform, type PlatformName, type PlatformSetup, type Signature } from './platform'
+import { errorText, openPlatform, type PlatformName, type PlatformSetup } from './platform'
 
 /** Does so in WeChat on a phone. */
 export async function jsconfig(): Promise<void> {
@@ -16,12 +18,9 @@ export async function jsconfig(): Promise<void> {
   const fw = store.get('wxfw')
   if (!(await knowCorporation({ fw }))) return
   const url = pageAddress()
-  const answer = await ask<Signature>('sysrun_jsconfig', {
-    url,
-    mtype: 'wx',
-    agentid: '',
-    fw: fw === '1' ? '1' : '0',
-  })
+  const answer = await ask(
+    callOperation('sysrun_jsconfig', { url, mtype: 'wx', agentid: '', fw: fw === '1' ? '1' : '0' }),
+  )
   if (answer.failure !== undefined) return toast.note(answer.failure)
   await configure('wx', {
     signature: signatureOf(answer.result),
@@ -39,7 +38,7 @@ export async function getWxInfo(
   agentid: string,
 ): Promise<Signature | undefined> {
   const url = clientAddress()
-  const answer = await ask<Signature>('sysrun_getwxinfo', { url, mtype: platform, code, agentid })
+  const answer = await ask(callOperation('sysrun_getwxinfo', { url, mtype: platform, code, agentid }))
   if (answer.failure !== undefined) {
     void alertBox(answer.failure)
     return undefined

@@ -1,6 +1,7 @@
 import { asMarkup } from '@/kit/escape'
 import { mobiletype } from '../environment'
 import { toast } from '../messages'
+import { callOperation } from '../request/operation'
 import { keepSession } from '../session'
 import { settings } from '../settings'
 import { store } from '../store'
@@ -55,7 +56,7 @@ let usedCode = ''
 let strangersCode: string | null = ''
 
 async function signOnInWeChat(officialAccount: boolean): Promise<SignOnResult> {
-  const user = await ask<{ opercode: string }>('sysrun_logininfo')
+  const user = await ask(callOperation('sysrun_logininfo'))
   const signedIn = Boolean(user.result?.opercode)
   const code = signedIn ? '' : pageParameters().get('code')
   if (!signedIn) {
@@ -73,15 +74,14 @@ async function signOnInWeChat(officialAccount: boolean): Promise<SignOnResult> {
   const isNewCode = Boolean(store.get('wxasked'))
   store.set('wxasked', '')
   strangersCode = ''
-  const answer = await ask<{ tologin: string; openid: string; opercode: string; info: string }>(
-    'sysrun_getwxinfo',
-    {
+  const answer = await ask(
+    callOperation('sysrun_getwxinfo', {
       url: pageAddress(),
       mtype: 'wx',
       code,
       agentid: '',
       fw: officialAccount ? '1' : '0',
-    },
+    }),
   )
   if (answer.failure !== undefined) {
     // It has counted before: for this page, or for whoever has passed its address on.

@@ -1,5 +1,5 @@
 import { store } from '../store'
-import type { Signature } from './platform'
+import type { Signature } from '@common/wire/platform'
 
 function storedConfigs(): Signature[] {
   return JSON.parse(store.get('ddconfig') || '[]')

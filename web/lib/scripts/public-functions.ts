@@ -1,4 +1,4 @@
-import { isRefused, type OpReply } from '@common/reply'
+import { isRefused } from '@common/reply'
 import { say } from '@common/sentence'
 import type { PublicFunction } from '@common/wire/frame'
 import { toast } from '../messages'
@@ -26,7 +26,7 @@ export function publicFunctions(target: object): () => Promise<void> {
 
 async function install(target: object): Promise<boolean> {
   try {
-    const reply = await callOperation<OpReply<PublicFunction[]> | ''>('sysrun_publicfun')
+    const reply = await callOperation('sysrun_publicfun')
     if (!reply || isRefused(reply)) return false
     for (const definition of reply.result ?? []) add(target, definition)
     return true

@@ -1,4 +1,4 @@
-import type { OpReply } from '@common/reply'
+import type { ScheduleInfo } from '@common/wire/record-data'
 import { say } from '@common/sentence'
 import { today } from '@/kit/today'
 import { formatDate, get_Date } from '@/lib/format/dates'
@@ -7,20 +7,6 @@ import { failureText } from '@/lib/request/failure'
 import { accepted, callOperation, Refusal } from '@/lib/request/operation'
 import { tellFailure } from '@/lib/tell-failure'
 import { getLang } from '@/lib/translation'
-
-export interface ScheduleInfo {
-  /** Daily, weekly or monthly. */
-  scheduletype: 'd' | 'w' | 'm'
-  brepeat: unknown
-  /** "yyyy-MM-dd HH:mm:ss" in the user's own time, of which the time counts. Without one it comes as the day begins. */
-  dtime: string | null
-  ctitle: string
-  /** 1 is Monday. */
-  weekdays: number[]
-  monthdays: number[]
-  id: string
-  curl: string
-}
 
 /** The user's reminder of the page with the given address. */
 export interface Schedule {
@@ -38,7 +24,7 @@ export interface Schedule {
 export function createSchedule(curl: string): Schedule {
   async function store(info: ScheduleInfo, done: string): Promise<boolean> {
     try {
-      const reply = await callOperation<OpReply<string>>('sysrun_saveschedule', {
+      const reply = await callOperation('sysrun_saveschedule', {
         data: JSON.stringify(info),
       })
       info.id = accepted(reply).result ?? ''
@@ -65,9 +51,7 @@ export function createSchedule(curl: string): Schedule {
     async load() {
       this.fault = ''
       try {
-        const { result } = accepted(
-          await callOperation<OpReply<Partial<ScheduleInfo>>>('sysrun_getschedule', { curl }),
-        )
+        const { result } = accepted(await callOperation('sysrun_getschedule', { curl }))
         if (result) {
           const dtime = result.dtime ? (formatDate(result.dtime, 'YYYY-MM-DD HH:mm:ss') ?? null) : null
           Object.assign(this.info, result, { dtime, curl })

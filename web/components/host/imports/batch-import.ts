@@ -3,10 +3,9 @@ import { addressPart } from '@common/address-part'
 import { isBlank } from '@common/blank'
 import type { GridColumn, TableDescriptor } from '@common/design'
 import { asText } from '@common/heard'
-import type { OpReply } from '@common/reply'
 import { say } from '@common/sentence'
 import type { ImportRemarks } from '@common/wire/import-remarks'
-import type { ImportMarks } from '@common/wire/import-row'
+import type { CheckedRows, ImportMarks } from '@common/wire/import-row'
 import { withBusy } from '@/lib/busy'
 import { uploadFile } from '@/lib/files'
 import { languageQuery } from '@/lib/files/addresses'
@@ -35,11 +34,6 @@ type AfterImport = (rows: Row[]) => unknown
 
 const noRemarks: ImportRemarks = { rounded: [], left: [] }
 
-interface CheckedRows extends OpReply<Row[]> {
-  /** Not every server has any. */
-  remarks?: ImportRemarks
-}
-
 interface UploadedRows extends CheckedRows {
   result1?: FileColumns
   /** The fields that a column can be pointed at. Not every server says more of them than their titles. */
@@ -59,11 +53,6 @@ export interface EarlierImport {
   saved: number
   /** The `link_id` of each record that is stored. */
   links?: string[]
-}
-
-interface SavedRows extends OpReply<Row[]> {
-  /** How many records are stored; not every server says it. */
-  result1?: { saved?: number }
 }
 
 /** Many records from one workbook. The server reads, checks and saves; here users correct what it found. */
@@ -177,7 +166,7 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
     const isRepeat = Boolean(host.unfinishedImport)
     const reply = await withBusy('数据保存中...', async () => {
       try {
-        return accepted(await callOperation<SavedRows>('savebatchimportdata', asked.request))
+        return accepted(await callOperation('savebatchimportdata', asked.request))
       } catch (error) {
         if (!(error instanceof TransportError)) {
           // What is refused at once has stored nothing.
@@ -360,9 +349,7 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
         colref: labels.filter((label) => label.indexOf('>') > 0).join(','),
         class: host.batchimportinfo.batchimportclass,
       }
-      const reply = await busyOrAlert('数据验证中...', () =>
-        callOperation<CheckedRows>('uploadimportdatacheck', request),
-      )
+      const reply = await busyOrAlert('数据验证中...', () => callOperation('uploadimportdatacheck', request))
       if (!reply) return
       host.batchimportdata = readRows(reply.result)
       // What was said of the file itself.
@@ -432,7 +419,7 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
     async loadBatchImportFieldAlias() {
       const { voucherno: vo, batchimportclass: flag } = host.batchimportinfo
       await withBusy('加载中', async () => {
-        const reply = await callOperation<OpReply<Row[]>>('sysrun_getbatchcolalias', { vo, flag })
+        const reply = await callOperation('sysrun_getbatchcolalias', { vo, flag })
         host.batchimportinfo.colreferdata = accepted(reply).result ?? []
       })
     },

@@ -1,3 +1,4 @@
+import type { ImportRequest } from '@common/wire/import-row'
 import { userKeys } from '@common/browser-user'
 import { parseRecord } from '@common/record-text'
 import { store } from '@/lib/store'
@@ -10,7 +11,7 @@ export type FileColumns = FileColumn[] | Record<string, FileColumn>
 /** An import whose save was asked for and not answered yet: the server goes on with it when the save comes again. */
 export interface UnfinishedImport {
   key: string
-  request: { vo: string; data: string; [field: string]: string }
+  request: ImportRequest
   /** For the rows that come back. */
   columns: FileColumns
   fields: Row[]

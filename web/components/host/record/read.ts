@@ -1,3 +1,4 @@
+import type { RecordData } from '@common/wire/record-data'
 import { isBlank } from '@common/blank'
 import { isOn, type ControlDescriptor } from '@common/design'
 import { fieldOf } from '@common/fields/field'
@@ -9,9 +10,6 @@ import { headInputsOf } from '../parts'
 import { withNumbers } from './field-values'
 
 type Model = Pick<Host, 'headitems' | 'bodyitems' | 'headInputs' | 'lineInputs' | 'gridControls'>
-
-/** A record as the server sends it: its head, none or one row, and the rows of each body. */
-export type RecordData = Record<string, Row[] | undefined>
 
 export function isRecordData(data: unknown): boolean {
   return typeof data === 'object' && data !== null && !Array.isArray(data)

@@ -28,7 +28,7 @@ export type Found = Row | Row[] | null
 export async function findRow(question: LookUp): Promise<Found> {
   const { refertype, column, value, pairs, condition = '', columns = '' } = question
   const request = { refertype, field: column, val: value, con: condition, reffields: columns }
-  const { result } = accepted(await callOperation<OpReply<Row[]>>('sysdesign_refercheck', request))
+  const { result } = accepted(await callOperation('sysdesign_refercheck', request))
   if (!Array.isArray(result)) throw new TransportError('garbled')
   const rows = distinctRows(result, pairs)
   return rows.length > 1 ? rows : (rows[0] ?? null)
@@ -119,7 +119,7 @@ async function referRows(
   options?: CallOptions,
 ): Promise<(OpReply & { data?: unknown }) | null> {
   const request = { query, where: encode(where), reftype: refertype, limit }
-  return parseRecord(await callOperation<unknown>('referdata', request, options))
+  return parseRecord(await callOperation('referdata', request, options))
 }
 
 /** How many rows a drop-down offers. */

@@ -1,3 +1,5 @@
+import type { PlatformFunction } from '@common/wire/designing'
+
 /** What a click in the formula editor can insert, apart from the caller's own fields and parameters. */
 export interface FunctionEntry {
   name: string
@@ -5,14 +7,6 @@ export interface FunctionEntry {
   demo?: string
   /** Symbols and their meanings, shown as a table below the example. */
   symbols?: readonly (readonly [symbol: string, meaning: string])[]
-}
-
-/** A function of the script host that runs formulas on the server. */
-export interface PlatformFunction {
-  cfxcode: string
-  cfxname: string
-  parainfo?: string | readonly string[]
-  des?: string
 }
 
 export const formulaclass: readonly { name: string; items: readonly FunctionEntry[] }[] = [

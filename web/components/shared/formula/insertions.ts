@@ -1,5 +1,5 @@
 import { isBlank } from '@common/blank'
-import type { PlatformFunction } from './catalogue'
+import type { PlatformFunction } from '@common/wire/designing'
 
 /** A field of the caller's data, as formulas can name it. */
 export interface FormulaField {

@@ -1,7 +1,6 @@
 import { computed, ref, watch, type Ref } from 'vue'
 import { latest } from '@common/latest'
 import type { Params } from '@common/operations'
-import type { OpReply } from '@common/reply'
 import { say } from '@common/sentence'
 import { textOf } from '@/lib/format/text'
 import { toast } from '@/lib/messages'
@@ -14,8 +13,8 @@ import { useMarkedRecord, type MarkedRecord, type MarkProps } from './mark'
 interface CounterKind {
   /** As messages call it. */
   name: string
-  read: string
-  write: string
+  read: 'sysrun_getmystore' | 'sysrun_supportcount' | 'sysrun_getcount'
+  write: 'sysrun_savemystore' | 'sysrun_support' | 'sysrun_savecount'
   /** The user is told when the count can't be read. */
   isLoud?: boolean
   /** The number is 1 or 0, and the user changes it to the other one. */
@@ -45,11 +44,11 @@ export function useCounter(props: Readonly<MarkProps>, kind: CounterKind): Count
   const fault = ref('')
   const questions = latest()
 
-  async function ask(name: string, more?: Params): Promise<void> {
+  async function ask(name: CounterKind['read' | 'write'], more?: Params): Promise<void> {
     const run = questions.start()
     const key = keyid.value
     const request = { keyid: key, target: target.value, ...more }
-    const asked = callOperation<OpReply<{ count?: number | string }>>(name, request)
+    const asked = callOperation(name, request)
     const reply = await (name === kind.write ? certain(asked) : asked)
     if (key !== keyid.value) return
     const { result } = accepted(reply)

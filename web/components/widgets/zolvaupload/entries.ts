@@ -1,3 +1,4 @@
+import type { ListedFile } from '@common/wire/file'
 import type { StoredFile } from '@/lib/files'
 import { baseUrl } from '@/lib/server'
 import type { Row } from '@/components/host'
@@ -19,18 +20,6 @@ export interface FileEntry extends Row {
   size?: number
   /** What the server recognised in it. */
   ocr?: unknown
-}
-
-/** A file as the server lists it. */
-export interface ListedFile {
-  filename?: string
-  filename1?: string
-  url?: string
-  fileid?: string
-  maker?: string
-  downloadurl?: string
-  ddate?: string
-  size?: number
 }
 
 const absolute = (address = '') => (address ? baseUrl() + address.replace(/^\//, '') : '')

@@ -1,12 +1,11 @@
 import type { WritableComputedRef } from 'vue'
 import { latest } from '@common/latest'
-import type { OpReply } from '@common/reply'
 import { phoneReply, storedFile } from '@/lib/files/reply'
 import { alertBox, confirm, toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { accepted, callOperation, Refusal, resultRows } from '@/lib/request/operation'
 import { tellFailure } from '@/lib/tell-failure'
-import { inOrder, listedEntry, pictureEntry, uploadedEntry, type FileEntry, type ListedFile } from './entries'
+import { inOrder, listedEntry, pictureEntry, uploadedEntry, type FileEntry } from './entries'
 import { fileListOf } from './file-list'
 import { receiverOf } from './phone'
 import type { Upload } from './upload'
@@ -31,7 +30,7 @@ export interface Listing {
 /** The files that the server has under a key, without those that the user has removed in this edit. */
 async function filesUnder(upload: Upload, key: string): Promise<FileEntry[]> {
   const { settings, voucherno, field, edits } = upload
-  const reply = await callOperation<OpReply<ListedFile[]>>('sysrun_getfiles', {
+  const reply = await callOperation('sysrun_getfiles', {
     vo: voucherno,
     key,
     field,

@@ -1,0 +1,4 @@
+export interface PrintTemplate extends Record<string, unknown> {
+  keyid: string
+  ccllname?: string
+}
