@@ -4,13 +4,13 @@ import type { Stamped, Tried } from '../wire/stamp'
 import { get, post, type Nothing } from './way'
 
 export const frameOperations = {
-  appimg: get(),
+  appimg: get<Nothing, OpReply<{ imglist?: string[]; interval?: number | string }>>(),
   getappmenulist1: post<{ userid: string; mcode: string }>(),
   logindate: get(),
   sysrun_authset: get(),
   sysrun_date: get<Nothing, OpReply<string>>(),
   sysrun_earlieranswer: post<{ request?: string }, OpReply<{ answer?: unknown }>>({ typeid: false }),
-  sysrun_getlangver: post(),
+  sysrun_getlangver: post<Nothing, OpReply<string | number>>(),
   sysrun_getmenu: get<{ hidedb?: string; mcode: string }>({ typeid: false }),
   sysrun_getwebmsg: get<Nothing, MessageReply>(),
   sysrun_hidwebmsg: post<{ keys: string }>(),

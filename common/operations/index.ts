@@ -13,6 +13,7 @@ import { listOperations } from './lists'
 import { mailOperations } from './mail'
 import { otherOperations } from './others'
 import { outsideOperations } from './outside'
+import type { phoneOperations } from './phone'
 import { recordDataOperations } from './record-data'
 import type { HttpMethod, Params, Way } from './way'
 
@@ -36,15 +37,17 @@ const operations = {
   ...recordDataOperations,
 }
 
-type Operations = typeof operations
-export type OperationName = keyof Operations
+type Operations = typeof operations & typeof phoneOperations
+/** Those that have an address in every client. */
+export type OperationName = keyof typeof operations
+export type AnyOperationName = keyof Operations
 
-type TypesOf<Name extends OperationName> =
+type TypesOf<Name extends AnyOperationName> =
   Operations[Name] extends Way<infer Sends, infer Answer> ? [Sends, Answer] : never
 /** What an operation takes. */
-export type Sends<Name extends OperationName> = TypesOf<Name>[0]
+export type Sends<Name extends AnyOperationName> = TypesOf<Name>[0]
 /** What is answered, refusals included. */
-export type Answer<Name extends OperationName> = TypesOf<Name>[1]
+export type Answer<Name extends AnyOperationName> = TypesOf<Name>[1]
 
 const table = new Map(Object.entries<Way>(operations))
 

@@ -1,7 +1,7 @@
 import type { Readable } from 'node:stream'
 import type { Multipart } from '@fastify/multipart'
 import type { Cipher } from '../../common/encoding'
-import type { Answer, OperationName, Sends } from '../../common/operations'
+import type { AnyOperationName, Answer, Sends } from '../../common/operations'
 import { parseRecord, parseStrictRecord } from '../../common/record-text'
 import type { OpReply } from '../../common/reply'
 import { say } from '../../common/sentence'
@@ -131,7 +131,7 @@ export interface Operation {
 }
 
 /** What clients send, and nobody has declared here. */
-type Undeclared<Name, F extends Fields> = Name extends OperationName
+type Undeclared<Name, F extends Fields> = Name extends AnyOperationName
   ? Exclude<keyof Sends<Name>, keyof F>
   : never
 
@@ -140,7 +140,9 @@ type Whole<Name, F extends Fields> = [Undeclared<Name, F>] extends [never]
   ? unknown
   : { takesRest: true } | { fields: Record<Undeclared<Name, F>, Field<unknown>> }
 
-type Given<Name> = Name extends OperationName ? Result<Answer<Name>> | Promise<Result<Answer<Name>>> : unknown
+type Given<Name> = Name extends AnyOperationName
+  ? Result<Answer<Name>> | Promise<Result<Answer<Name>>>
+  : unknown
 type Result<Body> = Reply<Body> | RawReply | (Body extends OpReply<infer Value> ? Value | undefined : never)
 
 /**

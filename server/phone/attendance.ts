@@ -1,3 +1,4 @@
+import type { CheckRow } from '../../common/wire/phone'
 import { readDate } from '../../common/read-date'
 import { say } from '../../common/sentence'
 import { textOf } from '../core/call'
@@ -139,7 +140,7 @@ export const attendanceOperations = [
         attendanceModel,
       )
       return reply({
-        result: db.all(
+        result: db.all<CheckRow>(
           `select id || '' as id, created as ddate, address as caddr, remark as cmsg
            from check_ins c where ${own} order by created, id`,
           ...range,

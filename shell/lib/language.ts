@@ -67,7 +67,7 @@ export const languages = (): Record<string, string>[] => table.value.langset
 
 /** Fetches the translations when the server has newer ones. */
 export async function getLangData(): Promise<void> {
-  const version = await getasync<string>('sysrun_getlangver')
+  const version = await getasync('sysrun_getlangver')
   if (!succeeded(version) || String(version.result) === stored('zolva_langver')) return
   const { result3, ...reply } = await getasync('sysrun_date')
   if (!succeeded(reply) || !result3) return

@@ -5,17 +5,19 @@ import { calcDistance } from './distance'
 import { decode, encode } from './encoding'
 import { getLang, getLangData } from './language'
 import { callParent, popForm, pushForm } from './open-forms'
-import { baseurl, getasync, getServerType, getUserInfo, geturl, postasync, type Reply } from './server'
+import { askByName, baseurl, getServerType, getUserInfo, geturl, type Reply } from './server'
 import { stored } from './storage'
 import { clearTable, getDataInfo, getDataInfo1, saveDataInfo, sqllist } from './store'
 import { toast } from './toast'
 
 type OnReply = (reply: Reply) => void
-type Ask = typeof getasync
+
+const asking = (method: 'GET' | 'POST') => (operation: string, params?: Params) =>
+  askByName(operation, params, method)
 
 /** Without an answer nobody is called back. */
-const withCallback = (ask: Ask) => async (operation: string, params: Params, onOk: OnReply) => {
-  const reply = await ask(operation, params)
+const withCallback = (method: 'GET' | 'POST') => async (operation: string, params: Params, onOk: OnReply) => {
+  const reply = await askByName(operation, params, method)
   if (!(reply.data instanceof Error)) onOk(reply)
 }
 
@@ -41,10 +43,10 @@ export const pageHelpers = {
   baseurl,
   getServerType,
   geturl,
-  get: withCallback(getasync),
-  post: withCallback(postasync),
-  getasync,
-  postasync,
+  get: withCallback('GET'),
+  post: withCallback('POST'),
+  getasync: asking('GET'),
+  postasync: asking('POST'),
   encode,
   decode,
   getUserInfo,

@@ -6,7 +6,7 @@ export type { PasswordRule }
 /** Nothing when the server can't be asked. */
 export async function loadPasswordRule(): Promise<PasswordRule | undefined> {
   const reply = await postasync('pwdrule')
-  return reply.bsuc === false ? undefined : (reply as PasswordRule)
+  return reply.bsuc === false ? undefined : reply
 }
 
 /** How many kinds of characters a password holds: digits, capital letters, small letters and those of the rule. */

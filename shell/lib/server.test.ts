@@ -17,7 +17,7 @@ test.each([
 ])('an answer with status %s and %s reads %s', async (status, body, text) => {
   vi.spyOn(console, 'warn').mockReturnValue()
   vi.spyOn(device.net, 'request').mockResolvedValue({ status, body })
-  expect(failureOf(await getasync('a'))).toBe(text)
+  expect(failureOf(await getasync('appimg'))).toBe(text)
 })
 
 /** The next answers, and what the requests for them were. */
@@ -33,9 +33,9 @@ test('whoever asks after a night goes on in a new session, with a new token', as
   store('session', 'old')
   beginSession('li', 'secret', true)
   const asked = answer(noSession, { bsuc: true, info: 'new' }, { bsuc: true, result: 7 })
-  expect(await postasync('a', { userinfo: getUserInfo() })).toEqual({ bsuc: true, result: 7 })
+  expect(await postasync('appimg', { userinfo: getUserInfo() })).toEqual({ bsuc: true, result: 7 })
   const [first, signIn, second] = asked()
-  expect([first?.[0], signIn?.[0], second]).toEqual(['a', 'sysrun_login', ['a', getUserInfo()]])
+  expect([first?.[0], signIn?.[0], second]).toEqual(['appimg', 'sysrun_login', ['appimg', getUserInfo()]])
   expect(first?.[1]).not.toBe(second?.[1])
 })
 
@@ -44,11 +44,11 @@ test('a server that fails over the new session has decided nothing, and signs no
   const asked = vi.fn()
   const stop = events.on('signinneeded', asked)
   answer(noSession, { bsuc: false, undecided: true, msg: '服务器处理失败，请稍后再试' })
-  const reply = await postasync('a')
+  const reply = await postasync('appimg')
   expect([reply.undecided, failureOf(reply)]).toEqual([true, '服务器处理失败，请稍后再试'])
   expect([asked.mock.calls, stored('password'), needsSignIn()]).toEqual([[], 'secret', false])
   answer(noSession, { bsuc: false, msg: '用户名或密码错误' })
-  expect(await postasync('a')).toMatchObject({ undecided: true, msg: noSession.msg })
+  expect(await postasync('appimg')).toMatchObject({ undecided: true, msg: noSession.msg })
   expect([asked.mock.calls.length, needsSignIn()]).toEqual([1, true])
   stop()
 })
@@ -57,9 +57,9 @@ test('servers that do not say that a session has run out never see it do so', as
   beginSession('li', 'secret', true)
   const now = vi.spyOn(device.clock, 'now').mockReturnValue(new Date(Date.now() + 3_600_000))
   const asked = answer({ bsuc: true }, { bsuc: true }, { bsuc: true }, { bsuc: true })
-  await Promise.all([postasync('a'), postasync('b')])
-  await postasync('c')
-  expect(asked().map(([name]) => name)).toEqual(['sysrun_login', 'a', 'b', 'c'])
+  await Promise.all([postasync('appimg'), postasync('pwdrule')])
+  await postasync('systime')
+  expect(asked().map(([name]) => name)).toEqual(['sysrun_login', 'appimg', 'pwdrule', 'systime'])
   now.mockRestore()
 })
 

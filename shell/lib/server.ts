@@ -1,3 +1,4 @@
+import type { AnyOperationName, Answer, Sends } from '@common/operations'
 import type { Params } from '@shell/device'
 import { companyTime, setCompanyTime } from './company-time'
 import { getDateTime } from './dates'
@@ -9,16 +10,25 @@ import { stored } from './storage'
 export { accepted, baseurl, failureOf, getServerType, geturl, replyIn, succeeded, Undecided } from './request'
 export type { Reply } from './request'
 
+/** What an operation takes. Phone pages encode the values that it expects encoded. */
+type Sent<Name extends AnyOperationName> = { [Field in keyof Sends<Name>]: unknown } & {
+  /** Signs the request on. */
+  userinfo?: string
+}
+type ReplyTo<Name extends AnyOperationName> = Reply & Answer<Name>
+
 /**
  * These two always end in a reply; without a connection it is { bsuc: false, data: the failure }. Values travel as
  * they are: encode those that the operation expects encoded.
  */
-export const getasync = <Result>(operation: string, params?: Params) => ask<Result>(operation, params, 'GET')
-export const postasync = <Result>(operation: string, params?: Params) =>
-  ask<Result>(operation, params, 'POST')
+export const getasync = <Name extends AnyOperationName>(operation: Name, params?: Sent<Name>) =>
+  askByName(operation, params, 'GET') as Promise<ReplyTo<Name>>
+export const postasync = <Name extends AnyOperationName>(operation: Name, params?: Sent<Name>) =>
+  askByName(operation, params, 'POST') as Promise<ReplyTo<Name>>
 
-const ask = <Result>(operation: string, params: Params | undefined, method: 'GET' | 'POST') =>
-  inSession(() => sendRequest<Result>(operation, withNewToken(params), method))
+/** For stored call texts, which may know operations that the app doesn't. */
+export const askByName = (operation: string, params: Params | undefined, method: 'GET' | 'POST') =>
+  inSession(() => sendRequest(operation, withNewToken(params), method))
 
 /** A token ends with its session, so each try has its own. */
 const withNewToken = (params?: Params): Params | undefined =>

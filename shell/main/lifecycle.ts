@@ -1,6 +1,5 @@
 import { showNotify } from 'vant'
 import { watch } from 'vue'
-import type { Waiting } from '@common/wire/waiting'
 import { device, type PushNotice, type Stop } from '@shell/device'
 import { closeQuestion } from '@shell/kit/ask-user'
 import { holdWork, isOpen, mayLeave, replace, restart, setBadge, switchTab, topPage } from '@shell/kit/pages'
@@ -113,7 +112,7 @@ async function showBadge(mayDiffer = false): Promise<void> {
   const user = stored('usercode')
   if (!user) return setBadge(workTab, '')
   if (!canAsk()) return
-  const reply = await postasync<{ notecount: number | string; waiting?: Waiting }>('sysrun_myremind', {
+  const reply = await postasync('sysrun_myremind', {
     userinfo: getUserInfo(),
   })
   // Somebody may have signed out meanwhile.

@@ -19,9 +19,9 @@ interface Menu {
 }
 
 export async function loadMenu(): Promise<Menu> {
-  const reply = await postasync<MenuEntry[]>('getappmenulist', { userid: stored('usercode') })
+  const reply = await postasync('getappmenulist', { userid: stored('usercode') })
   const { result: groups = [], result1 } = accepted(reply)
-  return { groups, hasCheckIn: true, ...(result1 as Pick<Menu, 'hasCheckIn'> | undefined) }
+  return { groups, hasCheckIn: true, ...result1 }
 }
 
 /** The address of an icon. Paths of this server begin with "/". */

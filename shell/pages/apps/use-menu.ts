@@ -42,7 +42,7 @@ export function useMenu() {
 
   async function loadAppImg(): Promise<void> {
     await getCorp()
-    const reply = await postasync<{ imglist?: string[]; interval?: number | string }>('appimg')
+    const reply = await postasync('appimg')
     // Without a connection no other picture would arrive either.
     if (reply.undecided) return
     const given = (succeeded(reply) && reply.result) || {}
@@ -52,7 +52,7 @@ export function useMenu() {
   }
 
   async function getCorp(): Promise<void> {
-    const reply = await postasync<Company[]>('sysrun_getmycorp')
+    const reply = await postasync('sysrun_getmycorp')
     if (!succeeded(reply)) return
     companies.value = reply.result ?? []
     const current = companies.value.findIndex(({ bck }) => String(bck) === '1')

@@ -1,23 +1,12 @@
+import type { Shift, StoredCheckGroup } from '@common/wire/phone'
 import { device, type Position } from '@shell/device'
 import { pagedList } from '@shell/kit/list'
 import { calcDistance } from '@shell/lib/distance'
 import { encode } from '@shell/lib/encoding'
 import { accepted, baseurl, postasync } from '@shell/lib/server'
 import { stored } from '@shell/lib/storage'
-import type { Shift } from './shifts'
 
-export interface CheckGroup {
-  id: string
-  cckname: string
-  cckcode: string
-  /** "02": anywhere and at any time. */
-  ccktype: string
-  ila: number | string
-  iln: number | string
-  /** Metres around that place. */
-  idistance: number | string
-  /** "1": a check-in needs a photo. */
-  bphoto: string
+export interface CheckGroup extends StoredCheckGroup {
   shifts: Shift[]
 }
 
@@ -29,13 +18,13 @@ export const isFree = ({ ccktype }: { ccktype?: string }): boolean => ccktype ==
 /** Without a connection, those that the same user saw last: people also check in where there is none. */
 export const checkGroups = () =>
   pagedList<CheckGroup>(async () => {
-    const reply = await postasync<Omit<CheckGroup, 'shifts'>[]>('sysrun_getckgroup', {
+    const reply = await postasync('sysrun_getckgroup', {
       usercode: encode(stored('usercode')),
     })
     const known = reply.undecided && knownGroups()
     if (known) return { rows: known, isLast: true }
     const { result, result1 } = accepted(reply)
-    const shifts = (result1 ?? []) as Shift[]
+    const shifts = result1 ?? []
     const shiftsOf = (id: string) =>
       shifts.filter(({ bs_checkgrouptime_id }) => String(bs_checkgrouptime_id) === String(id))
     const rows = (result ?? []).map((row) => ({ ...row, shifts: shiftsOf(row.id) }))

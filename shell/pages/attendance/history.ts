@@ -1,15 +1,9 @@
+import type { CheckRow } from '@common/wire/phone'
 import { pagedList } from '@shell/kit/list'
 import { getDate } from '@shell/lib/dates'
 import { encode } from '@shell/lib/encoding'
 import { accepted, baseurl, postasync } from '@shell/lib/server'
 import { stored } from '@shell/lib/storage'
-
-interface CheckRow {
-  id: string
-  ddate: string
-  caddr: string
-  cmsg: string
-}
 
 export interface CheckDay {
   /** "yyyy/MM/dd" */
@@ -21,14 +15,14 @@ export interface CheckDay {
 export const checkHistory = (range: () => [string, string]) =>
   pagedList<CheckDay>(async () => {
     const [begin, end] = range()
-    const reply = await postasync<CheckRow[]>('sysrun_getcheck', {
+    const reply = await postasync('sysrun_getcheck', {
       begin: encode(begin),
       end: encode(end),
       opercode: encode(stored('usercode')),
       workcode: encode(''),
     })
     const { result, result1 } = accepted(reply)
-    return { rows: byDay(result ?? [], (result1 ?? []) as string[]), isLast: true }
+    return { rows: byDay(result ?? [], result1 ?? []), isLast: true }
   })
 
 /** Each photo is written as the id of its check-in, ":" and a path. */

@@ -1,6 +1,7 @@
+import type { Shift } from '@common/wire/phone'
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
-import { currentShift, lateOrEarly, type Shift } from './shifts'
+import { currentShift, lateOrEarly } from './shifts'
 
 const shift = (id: string, begin: string, end: string): Shift => ({
   bs_checkgrouptime_id: 'HQ',

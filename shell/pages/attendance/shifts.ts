@@ -1,12 +1,5 @@
+import type { Shift } from '@common/wire/phone'
 import { getTime } from '@shell/lib/dates'
-
-/** One row for each shift of each group. Of its dates only the time of day counts. */
-export interface Shift {
-  bs_checkgrouptime_id: string
-  bs_checkgrouptime_autoid: string
-  dbegin: string
-  dend: string
-}
 
 export interface CurrentShift {
   shift: Shift

@@ -10,10 +10,10 @@ export function useContacts() {
   const found = () => (searched ? groupsWith(everyone, searched) : everyone)
 
   const list = pagedList<LetterGroup>(async () => {
-    const reply = await postasync<Person[]>('GetContactList', { userinfo: getUserInfo() })
+    const reply = await postasync('GetContactList', { userinfo: getUserInfo() })
     if (!reply.result1 && !succeeded(reply)) throw new Error(failureOf(reply))
     people = reply.result ?? []
-    everyone = (reply.result1 as LetterGroup[] | undefined) ?? []
+    everyone = reply.result1 ?? []
     return { rows: found(), isLast: true }
   })
 

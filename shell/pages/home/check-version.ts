@@ -19,7 +19,7 @@ export function isNewer(version: string, than: string): boolean {
 
 /** Offers a newer version of the app and has the phone install it. */
 export async function checkVer(): Promise<void> {
-  const reply = await getasync<string>('sysrun_appver')
+  const reply = await getasync('sysrun_appver')
   if (!succeeded(reply) || !isNewer(String(reply.result ?? ''), device.phone.appVersion)) return
   if (isIOS()) return toast.note('有新版本，请到AppStore更新')
   const isWanted = await askUser('发现新的应用安装包，点击确定立即更新', { title: '提示' })

@@ -1,18 +1,10 @@
+import type { StoredMessage } from '@common/wire/phone'
 import { reactive, ref } from 'vue'
 import { pagedList, type PagedList } from '@shell/kit/list'
 import { accepted, getUserInfo, postasync, succeeded, type Reply } from '@shell/lib/server'
 import { stored } from '@shell/lib/storage'
 
-export interface Message {
-  id: string
-  /** Where it stands in the whole list; some servers don't tell. */
-  place?: string
-  ctitle: string
-  cmsg: string
-  ddate: string
-  /** The page that the message points to; empty for none. */
-  curl: string
-  bread: string
+export interface Message extends StoredMessage {
   /** Ticked, to be deleted. */
   sel?: boolean
 }
@@ -27,7 +19,7 @@ export function useMessages() {
     // Later pages go on with the first one's filter, whatever has been typed since.
     if (page === 1) asked = { bunread: filter.bunread ? '1' : '0', cmsg: filter.cmsg }
     const reply = accepted(
-      await postasync<Message[]>('sysrun_getappmsg', {
+      await postasync('sysrun_getappmsg', {
         userinfo: getUserInfo(),
         code: stored('usercode'),
         page,
@@ -35,7 +27,7 @@ export function useMessages() {
         ...asked,
       }),
     )
-    const { next, unread: count } = reply.result1 as { next: boolean; unread: number }
+    const { next, unread: count } = reply.result1 ?? {}
     // A server that goes by the page's number sends some again when new ones have come.
     const known = new Set(before.map(({ id }) => id))
     return {

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { itemAddress } from './item-address'
-import type { WorkItem, WorkKind } from './work-lists'
+import type { WorkItem } from '@common/wire/phone'
+import type { WorkKind } from './work-lists'
 
 const form = { cformid: 'f1', cvoucherid: '7', cvoucherno: 'order', cnodeid: 'n 2&x', cversion: '3' }
 const older = { ...form, cformid: '' }

@@ -1,4 +1,5 @@
-import type { WorkItem, WorkKind } from './work-lists'
+import type { WorkItem } from '@common/wire/phone'
+import type { WorkKind } from './work-lists'
 
 /**
  * The page that shows an item, below the server's address. Records of the older server pages have one on the

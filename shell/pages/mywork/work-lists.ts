@@ -1,30 +1,8 @@
+import type { WorkItem } from '@common/wire/phone'
 import { reactive } from 'vue'
 import { pagedList, type PagedList } from '@shell/kit/list'
 import { events } from '@shell/lib/events'
 import { accepted, getUserInfo, postasync } from '@shell/lib/server'
-
-export interface WorkItem {
-  ctitle: string
-  /** Where it stands in the whole list; some servers don't tell. */
-  place?: string
-  cdescription: string
-  /** "通过", "驳回", "审批中"… */
-  cstate: string
-  ddate: string
-  dcompdate: string
-  /** "1" once it was read. */
-  bread: string
-  /** Empty for a record of the older server pages. */
-  cformid: string
-  cvoucherid: string
-  cvoucherno: string
-  cnodeid: string
-  cversion: string
-  /** "work" for a task that can only be agreed to. */
-  cverytype: string
-  /** "zf" for a notice that somebody forwarded. */
-  ctype: string
-}
 
 /** What narrows a list. It travels as JSON, and an empty text is no condition. */
 export interface WorkFilter {
@@ -39,7 +17,9 @@ export interface WorkFilter {
 
 export type WorkKind = 'db' | 'tz' | 'yb' | 'sq'
 
-const listsByKind: { kind: WorkKind; title: string; operation: string; empty: string }[] = [
+type Ask = 'sysrun_mywork' | 'sysrun_mynotice' | 'sysrun_myapproved' | 'sysrun_myapply'
+
+const listsByKind: { kind: WorkKind; title: string; operation: Ask; empty: string }[] = [
   { kind: 'db', title: '待办', operation: 'sysrun_mywork', empty: '暂无待办信息' },
   { kind: 'tz', title: '知会', operation: 'sysrun_mynotice', empty: '暂无知会信息' },
   { kind: 'yb', title: '已办', operation: 'sysrun_myapproved', empty: '暂无已办信息' },
@@ -68,8 +48,8 @@ function workList({ kind, title, operation, empty }: (typeof listsByKind)[number
     if (page === 1) asked = JSON.stringify(list.filter)
     const after = before.at(-1)?.place ?? ''
     const question = { userinfo: getUserInfo(), pagenum: page, filter: asked, after }
-    const reply = accepted(await postasync<WorkItem[]>(operation, question))
-    const { pagecount, notecount } = reply.result1 as { pagecount: number; notecount: number | string }
+    const reply = accepted(await postasync(operation, question))
+    const { pagecount = 1, notecount = 0 } = reply.result1 ?? {}
     return {
       rows: reply.result ?? [],
       // Behind a row, the pages are counted from there.

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import '@shell/lib/test-settings'
+import type { Sends } from '@common/operations'
 import { expect, test, vi } from 'vitest'
 import { decode } from '@shell/lib/encoding'
 import { postasync, type Reply } from '@shell/lib/server'
@@ -13,9 +14,10 @@ test('a change whose answer was lost is no wrong password when the next one foll
   let current = 'old'
   let isLost = false
   vi.mocked(requestSignIn).mockImplementation(async (_, password) => ({ bsuc: decode(password) === current }))
-  vi.mocked(postasync).mockImplementation(async (_, { pwd, pwd1 } = {}): Promise<Reply> => {
-    const isRight = decode(String(pwd)) === current
-    if (isRight) current = decode(String(pwd1))
+  vi.mocked(postasync).mockImplementation(async (_, sent): Promise<Reply> => {
+    const { pwd, pwd1 } = sent as Sends<'saveUserPwdForApp'>
+    const isRight = decode(pwd) === current
+    if (isRight) current = decode(pwd1)
     if (isLost) return { bsuc: false, undecided: true }
     return isRight ? { bsuc: true } : { bsuc: false, msg: '原始密码错误' }
   })
