@@ -15,12 +15,8 @@ export interface DataSetEntry {
   [setting: string]: unknown
 }
 
-/** The codes of a list's field as people know them from the forms of its records. */
-export interface NamedCodes {
-  names: { code: string; name: string }[]
-  /** They were looked up in rows. Designers find no such names to write into the columns of a list. */
-  isFound?: boolean
-}
+/** By field, what the forms of a list's records call the codes in it, where its data model doesn't say the same. */
+export type FormNames = Record<string, { code: string; name: string }[]>
 
 /** A value that a form is opened with; it comes beside the design. */
 export interface FormParameter {

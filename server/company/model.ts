@@ -45,6 +45,8 @@ export interface ModelField {
   refer?: { type: string; from: string; to: string }
   /** The choices, as stored and as shown. */
   choices?: { code: string; name: string }[]
+  /** The choices are what forms offer today: no design keeps them. */
+  isNamedByForms?: boolean
   /** Whether the model itself has choices for it, where a list has named them otherwise. */
   isCoded?: boolean
   /**

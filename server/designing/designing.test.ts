@@ -263,7 +263,7 @@ it('offers a price with its cents, also where its model says nothing of decimals
   )
 })
 
-it('offers a list’s columns with the choices that the form of its records has', async () => {
+it('writes no names into a list’s columns that forms have for its codes, as these may call them otherwise tomorrow', async () => {
   const choice = { value: 'sh', label: '上海' }
   storeFormFile(server.db, 'cities', {
     title: '城市',
@@ -275,8 +275,7 @@ it('offers a list’s columns with the choices that the form of its records has'
   })
   const { result } = await call('design_datamodel', { formid: 'cities' })
   const grid = (JSON.parse(result) as { list: DataModelEntry[] }).list[1]?.list[0]?.fields[0]
-  const enumarr = [{ code: 'sh', name: '上海' }]
-  expect(grid?.cols).toContainEqual(expect.objectContaining({ field: 'ccity', enumarr }))
+  expect(grid?.cols).toContainEqual(expect.objectContaining({ field: 'ccity', enumarr: [] }))
 })
 
 it('gives grids the room that their fields need', async () => {

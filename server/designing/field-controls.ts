@@ -216,7 +216,7 @@ function columnOf(
     ...(!isText && { viewformatter: viewFormat(type, digits, field.datePattern) }),
     // Without it 260.00 is shown as 260.
     ...(type === 'number' && (digits > 0 ? { zeroshow: true } : { ungrouped: true })),
-    enumarr: field.choices ?? (type === 'switch' ? flagChoices : []),
+    enumarr: (!field.isNamedByForms && field.choices) || (type === 'switch' ? flagChoices : []),
     options: {
       custom: [],
       ...(model && { modelcode: model }),

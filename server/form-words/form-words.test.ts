@@ -123,7 +123,7 @@ test('a list names what all forms in use call alike, and leaves the codes of tho
   const list = companyOf(db).lists.get('order_list')
   if (!list) throw new Error('The list is missing')
   const user = { ...guest, code: 'chenhai', rights: ['user' as const] }
-  const namesNow = async () => (await namesFromForms({ db, user }, list)).caddress?.names ?? []
+  const namesNow = async () => (await namesFromForms({ db, user }, list)).caddress ?? []
   form('old', written('大箱', '小箱', '木箱'), { stopuse: 1 })
   form('new', written('整托', '整箱', '木箱'))
   expect(await namesNow()).toHaveLength(3)

@@ -1,7 +1,8 @@
+import { isDeepStrictEqual } from 'node:util'
 import { fieldPath } from '../../common/following-fields'
 import type { DataModel, ModelBody, ModelField } from '../company/model'
 import type { Source } from '../company/source'
-import type { NamedCodes } from '../../common/wire/form'
+import type { FormNames } from '../../common/wire/form'
 import type { Db, Row } from '../core/database'
 import { asOffered, inputsOf, namedOnce, severalIn, writtenChoices, type FieldInput } from './field-inputs'
 import { formsWithModel, type Caller } from '../rights/forms'
@@ -88,12 +89,18 @@ function withWrittenWords(db: Db, model: DataModel, form?: string): DataModel {
   }
 }
 
-/** A list or reference over a model, for pages that show its rows. What it says of a field itself counts. */
+/**
+ * A list or reference over a model, for pages that show its rows. What it says of a field itself counts. Choices that only
+ * forms have are for the room of their names: pages ask for these each time.
+ */
 export function sourceAsShown(db: Db, source: Source): Source {
   const { fields = [] } = source.model ? withWrittenWords(db, source.model) : {}
   const shown = fields.flatMap(({ name, choices, datePattern, shownDigits }): [string, ModelField][] => {
     const field = source.fields.get(name)
-    return field ? [[name, { choices, datePattern, shownDigits, ...field }]] : []
+    const isNamedByForms = choices !== undefined && field?.choices === undefined
+    return field
+      ? [[name, { choices, datePattern, shownDigits, ...(isNamedByForms && { isNamedByForms }), ...field }]]
+      : []
   })
   return { ...source, fields: new Map([...source.fields, ...shown]) }
 }
@@ -101,21 +108,26 @@ export function sourceAsShown(db: Db, source: Source): Source {
 /** In characters, of all names that were looked up for a list: pages send them with each of its queries. */
 const mostNamed = 40_000
 
-/** What forms call the codes in a list's rows, by field, where the list has no names for them itself. */
-export async function namesFromForms(caller: Caller, source: Source): Promise<Record<string, NamedCodes>> {
+/** What forms call the codes in a list's rows now. Names that the list's own file has for them count before these. */
+export async function namesFromForms(caller: Caller, source: Source): Promise<FormNames> {
   const inputs = source.model ? inputsOf(caller.db, source.model) : new Map<string, FieldInput[]>()
+  const ofModel = new Set(source.model?.fields.map(({ choices }) => choices))
   const until = soon()
-  const found: Record<string, NamedCodes> = {}
+  const found: FormNames = {}
   let room = mostNamed
   for (const { name, choices } of source.fields.values()) {
-    const own = choices ? [] : (inputs.get(name) ?? [])
+    const own = inputs.get(name) ?? []
+    if (choices) {
+      const offered = ofModel.has(choices) ? asOffered(choices, own) : choices
+      if (!isDeepStrictEqual(offered, choices)) found[name] = offered
+      continue
+    }
     const written = writtenNames(own)
-    if (written.length) found[name] = { names: written }
-    const names = written.length ? [] : await listedChoices(caller, own, until)
-    const size = JSON.stringify(names).length
+    const names = written.length ? written : await listedChoices(caller, own, until)
+    const size = written.length ? 0 : JSON.stringify(names).length
     if (!names.length || size > room) continue
     room -= size
-    found[name] = { names, isFound: true }
+    found[name] = names
   }
   return found
 }

@@ -1,5 +1,5 @@
 import { afterAll, expect, it, vi } from 'vitest'
-import type { NamedCodes } from '../../common/wire/form'
+import type { FormNames } from '../../common/wire/form'
 import { requestHeader } from '../../common/request-names'
 import { rereadForm } from '../rights/stored-forms'
 import { storeFormFile, type DataSet } from '../setup/form-files'
@@ -99,14 +99,11 @@ it('tells with a list what forms call the codes in it, also where they find the 
   expect(JSON.parse(result as string)).toMatchObject([
     {
       names: {
-        ccity: {
-          names: [
-            { code: '7', name: '七里镇' },
-            { code: '8', name: '8' },
-          ],
-          isFound: true,
-        },
-        ctrade: { names: expect.arrayContaining([{ code: 'toys', name: '玩具' }]) as unknown },
+        ccity: [
+          { code: '7', name: '七里镇' },
+          { code: '8', name: '8' },
+        ],
+        ctrade: expect.arrayContaining([{ code: 'toys', name: '玩具' }]) as unknown,
       },
       single: ['clevel'],
       times: { csales: 'HH:mm' },
@@ -158,8 +155,8 @@ it('tells no names of hidden rows, none that several rows share, and waits for n
     return (JSON.parse(result as string) as { names: Record<string, unknown> }[])[0]?.names
   }
   expect(await names()).toMatchObject({
-    cphone: { names: [{ code: 'P0102' }] },
-    ccity: { names: [{ code: '02', name: '南镇' }] },
+    cphone: [{ code: 'P0102' }],
+    ccity: [{ code: '02', name: '南镇' }],
   })
 
   rereadForm(server.db, 'cards')
@@ -186,9 +183,9 @@ it('tells so many names that a list can still be asked for with them', async () 
   const datasets: DataSet[] = [{ kind: 'datalist', code: 'list', list: 'customer_list' }]
   storeFormFile(server.db, 'customers', { title: '客户', datasets, design })
   const { result } = await call('sysrun_formdata', { formid: 'customers' }, zhangwei)
-  const [{ names = {} } = {}] = JSON.parse(result as string) as { names?: Record<string, NamedCodes> }[]
-  expect(names.cname?.names).toHaveLength(900)
-  const words = Object.entries(names).map(([field, { names: choices }]) => [field, { choices }])
+  const [{ names = {} } = {}] = JSON.parse(result as string) as { names?: FormNames }[]
+  expect(names.cname).toHaveLength(900)
+  const words = Object.entries(names).map(([field, choices]) => [field, { choices }])
   const query = { typeid: 'customer_list', columnwords: JSON.stringify(Object.fromEntries(words)) }
   expect(await call('sysrun_getvolistdata', query, zhangwei)).toHaveProperty('data')
 })

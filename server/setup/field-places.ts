@@ -90,7 +90,7 @@ const columnPlace = (field: string, column: GridColumn): FieldPlace => ({
 })
 
 /** The record's own rows come first. What is neither these nor a list may have been such rows. */
-function tableOfRows(
+export function tableOfRows(
   { models, lists }: Company,
   { models: [code = ''], definitions }: Form,
   source: string,

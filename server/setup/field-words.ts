@@ -59,7 +59,6 @@ type Changes = Map<string, Record<'before' | 'after', FieldWords>>
 
 function renewForm(db: Db, form: Form, changes: Changes, now: Date): void {
   const design = designOf(db, form.id)
-  const stored = JSON.stringify(design)
   for (const { field, title, rename, choiceLists } of fieldPlaces(companyOf(db), form, design?.list)) {
     const change = changes.get(field)
     if (!change) continue
@@ -68,8 +67,13 @@ function renewForm(db: Db, form: Form, changes: Changes, now: Date): void {
     for (const { choices, replace } of choiceLists)
       replace(renewedChoices(choices, before.choices, after.choices))
   }
+  storeRenewed(db, form, design, now)
+}
+
+/** Stores a design that a start has changed; as it is where nothing did. */
+export function storeRenewed(db: Db, form: Form, design: ReturnType<typeof designOf>, now: Date): void {
   const renewed = JSON.stringify(design)
-  if (renewed === stored) return
+  if (renewed === JSON.stringify(designOf(db, form.id))) return
   db.run(
     "update forms set design = ?, stamp = stamp + 1, saved = ?, saver = iif(saver = '', '', ?) where id = ?",
     renewed,

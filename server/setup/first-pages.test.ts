@@ -187,7 +187,8 @@ it('lists what people can read: the next start names what a form names, and hide
   expect([month?.viewformatter, rate?.viewformatter, place?.enumarr]).toEqual([
     'YYYY-MM',
     '#,###.0000',
-    [{ code: 'b', name: 'Berlin' }],
+    // Pages ask the form for them.
+    [],
   ])
 })
 

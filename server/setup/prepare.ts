@@ -2,6 +2,7 @@ import { companyOf } from '../company/company'
 import type { Db } from '../core/database'
 import { splitTitles } from '../flows/runs'
 import { assignToForms } from '../forms/kept-for-grids'
+import { dropCopiedNames } from './copied-names'
 import { renewWords } from './field-words'
 import { makeFirstPages } from './first-pages'
 import { nameRecordsByForms, noteDataSetSavers } from './form-files'
@@ -36,6 +37,7 @@ export function takeCompany(db: Db, now: Date, count?: number): Taken {
     if (isNewFile(db, 'titles in pieces')) splitTitles(db)
     takeFiles(db, count, now)
     makeFirstPages(db, now)
+    if (isNewFile(db, 'names in lists')) dropCopiedNames(db, now)
     renewWords(db, now)
     renewMenu(db)
     if (isNew) companyOf(db).begin?.(db, now)

@@ -79,8 +79,16 @@ function digitsIn(column: GridColumn, { precision = -1 }: BodyItem): number | un
   return isOpen ? patternDigits(column.viewformatter) : undefined
 }
 
+export const formNames = ({ names = {} }: RowSource, field: string): FieldWords['choices'] | undefined =>
+  Object.hasOwn(names, field) ? names[field] : undefined
+
 const namesOf = (choices: FieldWords['choices']) =>
   JSON.stringify(choices.map(({ code, name }) => [textOf(code), name]).sort())
+
+/** Whether a column has no names of its own for codes: none, or those that its data source had for designers. */
+export const takesNames = (column: GridColumn, source: RowSource, field: string): boolean =>
+  namesOf(codeNames(column).map(([code, name]) => ({ code: textOf(code), name: textOf(name) }))) ===
+  namesOf(sourceWords(source, field).choices)
 
 /** What a list's columns call their fields and choices, where its data source calls them otherwise. */
 export function columnWords(columns: readonly GridColumn[], source: RowSource, dataSets: Row): ColumnWords {
@@ -103,12 +111,12 @@ export function columnWords(columns: readonly GridColumn[], source: RowSource, d
   return words
 }
 
-/** What people read of a field: its columns' words, else those of its data source or of the forms of its records. */
+/** What people read of a field: its columns' words, else those of the forms of its records or of its data source. */
 export function fieldWords(words: ColumnWords, source: RowSource, field: string): FieldWords {
   const { title, choices } = sourceWords(source, field)
   return {
     title,
-    choices: choices.length ? choices : (source.names?.[field]?.names ?? []),
+    choices: formNames(source, field) ?? choices,
     ...(Object.hasOwn(words, field) ? words[field] : undefined),
   }
 }

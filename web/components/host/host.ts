@@ -1,6 +1,6 @@
 import type { ComputedRef, EffectScope } from 'vue'
 import type { FormDesign } from '@common/design'
-import type { DataSetEntry, FormParameter, NamedCodes } from '@common/wire/form'
+import type { DataSetEntry, FormNames, FormParameter } from '@common/wire/form'
 import type { LostFields } from '@common/wire/record'
 import type { AjaxDataSet } from '@/lib/actions/host'
 import type { Popup } from '@/lib/messages'
@@ -177,8 +177,8 @@ export interface RowSource {
   /** The body's caption. */
   desc?: string
   refertype?: string
-  /** What forms call the codes in fields that the list itself has no names for. */
-  names?: Record<string, NamedCodes>
+  /** What forms call the codes in its fields today, where it doesn't say the same itself. */
+  names?: FormNames
   /** Fields that hold one choice alone. */
   single?: string[]
   /** How forms write the times of day in its texts, by field. */

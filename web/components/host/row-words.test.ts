@@ -15,7 +15,7 @@ const list: RowSource = {
   dscode: 'ds',
   items: { open: { field: 'open', type: 'flag' }, from: { field: 'from' }, kind: { field: 'kind' } },
   items1: { kind: '枚举${"code":"1","name":"New"}' },
-  names: { from: { names: towns, isFound: true }, via: { names: towns }, size: { names: towns } },
+  names: { from: towns, via: towns, size: towns, kind: [{ code: '1', name: 'Fresh' }] },
   single: ['size'],
 }
 
@@ -24,11 +24,18 @@ function hostWith(grid: Partial<TableDescriptor>) {
   return fakeHost([], { bodyitems: { orders: list }, gridControls })
 }
 
-test('columns get the names that nobody could write into them, and keep their own', () => {
+test('columns call codes as forms do today, unless their designer has named them', () => {
   const own = [{ code: '1', name: 'B' }]
-  const cols = [{ field: 'from' }, { field: 'from', enumarr: own }, { field: 'via' }]
+  const ofModel = [{ code: 1, name: 'New' }]
+  const cols: GridColumn[] = [
+    { field: 'from' },
+    { field: 'from', enumarr: own },
+    { field: 'kind', enumarr: ofModel },
+    { field: 'kind', enumarr: own },
+    { field: 'kind' },
+  ]
   nameCodes(hostWith({ cols }))
-  expect(cols).toEqual([{ field: 'from', enumarr: towns }, { field: 'from', enumarr: own }, { field: 'via' }])
+  expect(cols.map(({ enumarr }) => enumarr)).toEqual([towns, own, list.names?.kind, own, undefined])
 
   const number: GridColumn = { field: 'from', viewtype: 'number', ungrouped: true }
   const numbers = [number, { ...number, autosum: true }, { ...number, viewformatter: '0.0' }]

@@ -7,8 +7,8 @@ import { textOf } from '@/lib/format/text'
 import { getLang } from '@/lib/translation'
 import { gridsOf, shows, sourceOf } from './bodies'
 import { codeText, same, type CellText } from './code-text'
-import { codeNames, editorNames, isFormatted } from './column-names'
-import { choicesIn, fieldWords } from './column-words'
+import { editorNames, isFormatted } from './column-names'
+import { choicesIn, fieldWords, formNames, takesNames } from './column-words'
 import type { Host, RowSource } from './host'
 
 /** Whole numbers as every list writes them. Amounts have a pattern or a sum. */
@@ -16,12 +16,14 @@ const isBareNumber = (column: GridColumn) =>
   showsNumbers(column) && isOn(column.ungrouped) && isBlank(column.viewformatter) && !isOn(column.autosum)
 
 /**
- * Gives columns the names that nobody could write into their design, because forms look them up in rows, and times of day
- * as forms write them. From then on cells, filters, searches and exports know them. Scripts that format such a field go on getting its codes.
+ * Gives columns what forms call the codes in them today, unless their designer has named these, and times of day as forms
+ * write them. From then on cells, filters, searches and exports know them. Scripts that format such a field go on getting its codes.
  */
 export function nameCodes(host: Host): void {
   for (const grid of host.gridControls) {
-    const { names = {}, single = [], times = {} } = host.bodyitems[sourceOf(grid)] ?? {}
+    const source = host.bodyitems[sourceOf(grid)]
+    if (!source) continue
+    const { single = [], times = {} } = source
     for (const column of grid.cols ?? []) {
       const { field = '', editable } = column
       const isData = holdsData(column)
@@ -29,13 +31,13 @@ export function nameCodes(host: Host): void {
       const isWritten = isFormatted(column) || textOf(grid.formatter).includes(field)
       if (times[field] && isData && !isWritten)
         Object.assign(column, { viewtype: 'time', viewformatter: times[field] })
-      const found = Object.hasOwn(names, field) ? names[field] : undefined
-      const isNamed = codeNames(column).length > 0 || editorNames(column, host.remotedata).length > 0
-      if (!found?.isFound || !isData || isOn(editable) || isNamed) continue
+      const names = formNames(source, field)
+      const isNamed = editorNames(column, host.remotedata).length > 0 || !takesNames(column, source, field)
+      if (!names || !isData || isOn(editable) || isNamed) continue
       // Numbers that forms offer by other names are codes.
-      const isCode = isBareNumber(column) && found.names.some(({ code, name }) => code !== name)
+      const isCode = isBareNumber(column) && names.some(({ code, name }) => code !== name)
       if ((isFormatted(column) && !isCode) || textOf(grid.formatter).includes(field)) continue
-      Object.assign(column, { enumarr: found.names, ...(isCode && { viewtype: 'text' }) })
+      Object.assign(column, { enumarr: names, ...(isCode && { viewtype: 'text' }) })
     }
   }
 }

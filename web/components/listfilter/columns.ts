@@ -8,6 +8,7 @@ import { patternDigits } from '@/lib/format/numbers'
 import { getLang } from '@/lib/translation'
 import type { BodyItem, Row, RowSource } from '@/components/host'
 import { columnTitles } from '@/components/host/column-names'
+import { formNames } from '@/components/host/column-words'
 import { pickedChoices } from '@/components/zolvatable/core/captions'
 import { cellForm } from '@/components/zolvatable/core/cell-form'
 
@@ -20,7 +21,7 @@ export interface FilterColumn extends GridColumn {
   f_retfield?: string
   /** Of an enumeration: its choices as text. */
   f_enumstr?: string
-  /** Rows may hold other values, too: its choices were looked up, and know nothing of what is no longer offered. */
+  /** Rows may hold other values, too: its choices are those of forms, and know nothing of what is no longer offered. */
   takesOthers?: boolean
   /** A value may be several of them, joined by ",". */
   hasSeveral?: boolean
@@ -51,14 +52,14 @@ export function filterColumns(
     const field = dataField(column)
     if (!field || (needsLabel && !column.label)) return []
     const kind = filterSettings(known?.[field], column, dataSets)
-    const found = source?.names?.[field]
+    const names = source && formNames(source, field)
     const hasTimes = shownAs(column) === 'time' && holdsText(source?.items[field])
     return {
       ...column,
       field,
       ...kind,
       ...(hasTimes && { hasTimes, dbtype: 'text' }),
-      takesOthers: found?.isFound && toRaw(column.enumarr) === toRaw(found.names),
+      takesOthers: names && toRaw(column.enumarr) === toRaw(names),
       hasSeveral: kind.dbtype === 'enum' && holdsText(source?.items[field]),
       roundedTo: roundedTo(column, source?.items[field]),
     }

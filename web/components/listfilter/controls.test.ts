@@ -270,7 +270,7 @@ test('a value that can not be read keeps the dialog open until it is corrected',
 test('values are asked for that stand in the rows and are no longer offered by the form that names them', async () => {
   const host = hostWith()
   const names = [{ code: 'p2', name: 'Bridge' }]
-  Object.assign(host.bodyitems.orders ?? {}, { names: { name: { names, isFound: true } } })
+  Object.assign(host.bodyitems.orders ?? {}, { names: { name: names } })
   nameCodes(host)
   const button = inScope(() => createSearchButton(host, { config: { gridconfig: 'grid' } }))
   const row = button.filteritems[0] as ConditionRow

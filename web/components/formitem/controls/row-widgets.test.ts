@@ -70,7 +70,7 @@ test('cards run the script with the card and its row, and the record comes befor
 })
 
 test('people read names for the codes of a list, and scripts get the codes', async () => {
-  const names = { names: [{ code: 'k1', name: '维修' }] }
+  const names = [{ code: 'k1', name: '维修' }]
   const list = { type: 'refer' as const, dscode: 'ds', items: {}, names: { kind: names } }
   const options = { datasource: 'list', title: 'kind', content: 'kind', count: 'sum' }
   const menu = { datasource: 'list', titlefield: 'kind', clickevent: 'given.push(item.kind)' }

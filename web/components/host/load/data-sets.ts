@@ -1,7 +1,7 @@
 import { isOn } from '@common/design'
 import { holdsNumbers } from '@common/fields/source-types'
 import { say } from '@common/sentence'
-import type { DataSetEntry, NamedCodes } from '@common/wire/form'
+import type { DataSetEntry, FormNames } from '@common/wire/form'
 import type { AjaxDataSet } from '@/lib/actions/host'
 import { alertBox } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
@@ -31,7 +31,7 @@ export interface Definition extends DataSetEntry {
   Script?: string
   ReturnType?: string
   filteritems?: Row[]
-  names?: Record<string, NamedCodes>
+  names?: FormNames
 }
 
 interface BodyDefinition {
