@@ -109,7 +109,7 @@ function bodyItem(field: ModelField) {
 }
 
 function commonItem(field: ModelField) {
-  const { name, title, value = '', length, refer } = field
+  const { name, title, value = '', length, refer, choices } = field
   const precision = decimalsOf(field)
   return {
     field: name,
@@ -117,6 +117,7 @@ function commonItem(field: ModelField) {
     value,
     ...(length === undefined ? {} : { length }),
     ...(precision === undefined ? {} : { precision }),
+    ...(choices && { choices }),
     ...(refer ? { brefer: '1', reftype: refer.type, referfield: refer.from, retfield: refer.to } : {}),
   }
 }

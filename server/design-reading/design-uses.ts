@@ -86,7 +86,7 @@ export interface DesignInput {
   isSeveral: boolean
   /** What can be chosen. */
   choices?: Choice[]
-  /** Nothing but one of the choices may stand there. */
+  /** Nothing but the choices may stand there. */
   isListed?: boolean
   /** Rows of a data set that can be chosen. */
   choiceRows?: ChoiceRows | undefined
@@ -301,7 +301,6 @@ function choicesOf({
   holds,
   settings,
   choicesFrom,
-  isSeveral,
 }: Field): Pick<DesignInput, 'choices' | 'isListed' | 'choiceRows'> {
   if (holds === 'tick') {
     const { trueval = settings.truelabel, falseval = settings.falselabel, trueview, falseview } = settings
@@ -328,7 +327,7 @@ function choicesOf({
       name: textIn(label ?? value),
     }),
   )
-  return { choices, isListed: choices.length > 0 && !isSeveral && !isOn(settings.bcreate) }
+  return { choices, isListed: choices.length > 0 && !isOn(settings.bcreate) }
 }
 
 function referenceOf(options: Record<string, unknown>): DesignReference | undefined {

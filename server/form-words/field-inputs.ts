@@ -70,7 +70,8 @@ export function writtenChoices(inputs: readonly DesignInput[]): Choice[] {
 /** All that a field can hold; nothing where some form takes any text. */
 export function closedChoices(inputs: readonly DesignInput[]): ModelField['choices'] {
   const written = writtenChoices(inputs)
-  return written.length && inputs.every(({ isListed }) => isListed) ? written : undefined
+  const isOne = inputs.every(({ isListed, isSeveral }) => isListed && !isSeveral)
+  return written.length && isOne ? written : undefined
 }
 
 /** For those who read codes: one with several names stays a code, as it may mean something else in each form. */
@@ -80,11 +81,18 @@ export function namedOnce(found: readonly Choice[]): Choice[] {
   return Array.from(names, ([code, name]) => ({ code, name })).filter(({ code }) => !shared.has(code))
 }
 
-/** The choices of a data model as its forms offer them, where these agree: by their names, and with those that they add. */
-export function asOffered(
-  choices: NonNullable<ModelField['choices']>,
-  inputs: readonly DesignInput[],
-): NonNullable<ModelField['choices']> {
+type Choices = NonNullable<ModelField['choices']>
+
+/** The choices of a data model as people can pick them in its forms. Those that no form offers any more are not among them. */
+export function asOffered(choices: Choices, inputs: readonly DesignInput[]): Choices {
+  const named = asNamed(choices, inputs)
+  if (!inputs.length || !inputs.every(({ isListed }) => isListed)) return named
+  const offered = new Set(writtenChoices(inputs).map(({ code }) => code))
+  return named.filter(({ code }) => offered.has(code))
+}
+
+/** The same with all that records may hold: by the names that forms have, where these agree, and with what they add. */
+export function asNamed(choices: Choices, inputs: readonly DesignInput[]): Choices {
   const offered = namedOnce(writtenChoices(inputs)).filter(({ code }) => code)
   const names = new Map(offered.map(({ code, name }) => [code, name]))
   const own = new Set(choices.map(({ code }) => code))

@@ -111,11 +111,14 @@ test('a form calls its records and the choices of their model as it likes', asyn
   expect(await printed('till', '', { cpayment: 'monthly' })).toBe('月结 30 天')
 })
 
-test('a form adds choices to those of the model, for its sheets and imports too', async () => {
+test('a form adds choices to those of the model and gives some up, for its sheets and imports too', async () => {
   form('till', { options: [{ value: 'card', label: '刷卡' }] }, { field: 'cpayment' })
   expect(await printed('till', '', { cpayment: 'card' })).toBe('刷卡')
   const { result } = await checked([''], 'till', { cpayment: '刷卡' })
   expect(result).toMatchObject([{ cpayment: 'card', cerror_msg: '' }])
+  // What it offers no longer, nobody can choose there.
+  const former = await checked([''], 'till', { cpayment: '月结 30 天' })
+  expect(former.result).toMatchObject([{ cerror_msg: expect.stringContaining('没有选项') as unknown }])
 })
 
 test('a list names what all forms in use call alike, and leaves the codes of those that look names up', async () => {

@@ -4,7 +4,7 @@ import type { DataModel, ModelBody, ModelField } from '../company/model'
 import type { Source } from '../company/source'
 import type { FormNames } from '../../common/wire/form'
 import type { Db, Row } from '../core/database'
-import { asOffered, inputsOf, namedOnce, severalIn, writtenChoices, type FieldInput } from './field-inputs'
+import { asNamed, inputsOf, namedOnce, severalIn, writtenChoices, type FieldInput } from './field-inputs'
 import { formsWithModel, type Caller } from '../rights/forms'
 import { foundChoices, listedChoices } from './queried-choices'
 
@@ -64,7 +64,7 @@ function withWrittenWords(db: Db, model: DataModel, form?: string): DataModel {
   )
   const shown = (field: ModelField, body = ''): ModelField => {
     const own = inputs.get(fieldPath(body, field.name)) ?? []
-    const choices = field.choices ? asOffered(field.choices, own) : writtenNames(own)
+    const choices = field.choices ? asNamed(field.choices, own) : writtenNames(own)
     const { datePattern, precision } = own[0] ?? {}
     const isPeriod =
       ['date', 'text'].includes(field.type) && own.every((input) => input.datePattern === datePattern)
@@ -118,7 +118,7 @@ export async function namesFromForms(caller: Caller, source: Source): Promise<Fo
   for (const { name, choices } of source.fields.values()) {
     const own = inputs.get(name) ?? []
     if (choices) {
-      const offered = ofModel.has(choices) ? asOffered(choices, own) : choices
+      const offered = ofModel.has(choices) ? asNamed(choices, own) : choices
       if (!isDeepStrictEqual(offered, choices)) found[name] = offered
       continue
     }

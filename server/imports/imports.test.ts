@@ -141,8 +141,10 @@ it.each([
 
 it('reads the names of choices once, also where they are codes of others', async () => {
   const level = findModel(server.db, 'customer').fields.find(({ name }) => name === 'clevel')
-  if (!level) throw new Error('customers have no level')
-  const { choices } = level
+  const form = forms.get('customer')
+  if (!level || !form) throw new Error('customers have no level, or no form')
+  const [{ choices }, { uses }] = [level, form]
+  form.uses = usesOf([])
   level.choices = ['1', '2', '3'].map((name, code) => ({ code: String(code), name }))
   const { result } = await upload('customer', [
     ['客户编码', '客户名称', '等级'],
@@ -150,6 +152,7 @@ it('reads the names of choices once, also where they are codes of others', async
   ])
   expect((await save('customer', result)).result).toEqual([])
   level.choices = choices
+  form.uses = uses
   const saved = server.db.all("select clevel from vo_customer where ccode like 'NEW%' order by ccode")
   expect(saved.map(({ clevel }) => clevel)).toEqual(['0', '1', '2', '0'])
 })

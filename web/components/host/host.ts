@@ -135,6 +135,8 @@ export interface HeadItem {
   value?: unknown
   /** The most characters that the server takes, where that is less than of any text. */
   length?: number
+  /** What its data model calls the codes in it. A form may offer others. */
+  choices?: { code: string; name: string }[]
   precision?: unknown
   brefer?: string
   reftype?: string
@@ -150,6 +152,8 @@ export interface BodyItem {
   value?: unknown
   /** "数字" for numbers. */
   dbtype?: string
+  /** As of a field of the head. */
+  choices?: HeadItem['choices']
   /** 1 for the field that names a row. */
   iskey?: unknown
   /** 1 for the field by which the rows are sorted. */

@@ -1,17 +1,12 @@
 import { isOn, type ControlDescriptor, type FormDesign } from '@common/design'
 import { fieldOf } from '@common/fields/field'
 import { textOf } from '@/lib/format/text'
-import type { DataSource } from './data-source'
 import { isFilledBy } from './lost-sources'
 import { titleOf } from './tree'
 import { textAbout } from './unstored-fields'
 
 /** What keeps the choices of inputs and columns from being chosen, or from being read elsewhere. */
-export function choiceGaps(
-  inputs: readonly ControlDescriptor[],
-  design: FormDesign,
-  dataSources: readonly DataSource[],
-): string[] {
+export function choiceGaps(inputs: readonly ControlDescriptor[], design: FormDesign): string[] {
   const empty = isFilledBy(design, 'options') ? [] : inputs.filter(hasNoChoices)
   return [
     textAbout(
@@ -19,10 +14,6 @@ export function choiceGaps(
       inputs.filter(hasUnclearChoices).map(titleOf),
     ),
     textAbout('{0} 没有可选的项目，无法填写（“枚举显示”只用于显示）', empty.map(titleOf)),
-    textAbout(
-      '{0} 的部分选择项目不在数据模型中，列表里显示的是值，而不是名称',
-      inputs.filter((input) => hasOwnNames(input, dataSources)).map(titleOf),
-    ),
   ]
 }
 
@@ -41,17 +32,4 @@ function hasUnclearChoices(input: ControlDescriptor): boolean {
 function hasNoChoices(input: ControlDescriptor): boolean {
   const { isOpen, settings } = fieldOf(input)
   return isOpen && !isOn(settings.bcreate) && choicesIn(input)?.length === 0
-}
-
-/** Lists name what a record holds by the choices of its data model. */
-function hasOwnNames(input: ControlDescriptor, dataSources: readonly DataSource[]): boolean {
-  const table = input.type === undefined ? 'vobody' : 'vohead'
-  const field = dataSources
-    .flatMap(({ type, cols }) => (type === table ? cols : []))
-    .find((one) => input.field && one.field === input.field) as ControlDescriptor | undefined
-  if (!field || isOn(input.isfilter) || !['text', 'choice'].includes(fieldOf(field).holds ?? '')) return false
-  const known = new Set(choicesIn(field)?.map(({ value }) => textOf(value)))
-  return (choicesIn(input) ?? []).some(
-    ({ label, value }) => textOf(value) && textOf(label) !== textOf(value) && !known.has(textOf(value)),
-  )
 }

@@ -150,27 +150,6 @@ test('changes that nothing stores', () => {
   expect(told(calendar('复诊'), calendar('排班', 'x(info)'))).toBe(text('复诊'))
 })
 
-test('choices that lists know by no name', () => {
-  const room = (...values: string[]) => ({ ...choice('科室', ...values), field: 'room' })
-  const model = (field: object): DataSource => ({
-    ...{
-      type: 'vohead',
-      sourcecode: 'visit',
-      dscode: 'visit',
-      title: '',
-      cols: [{ field: 'room', ...field }],
-    },
-  })
-  const told = (input: ControlDescriptor, field: object) =>
-    [...gapsIn({ form: {}, list: [input] }, [model(field)], formRenderers)].join()
-  const text = '科室 的部分选择项目不在数据模型中，列表里显示的是值，而不是名称'
-
-  expect(told(room('1', '2'), room('1', '2'))).toBe('')
-  expect(told(room('1', '3'), room('1', '2'))).toBe(text)
-  expect(told(room('普通'), { type: 'text' })).toBe('')
-  expect(told(room('1'), { type: 'switch' })).toBe('')
-})
-
 test('a chart of no data set never comes', () => {
   const pie = { type: 'chart-pie', title: '用途' }
   const bound = { ...pie, options: { datasource: 'sums' } }

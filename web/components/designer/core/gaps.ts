@@ -59,7 +59,7 @@ export function gapsIn(
       controls.filter(isIdle).map(({ text, ...button }) => textOf(text) || titleOf(button)),
     ),
     textAbout('{0} 的默认值中有不存在的系统变量，会原样保存', controls.filter(hasUnknownMacro).map(titleOf)),
-    ...choiceGaps([...controls, ...columns], { form, list }, dataSources),
+    ...choiceGaps([...controls, ...columns], { form, list }),
   ]
   return new Set(texts.flatMap((text) => text || []))
 }

@@ -83,6 +83,22 @@ test('stored values are read as their controls need them', () => {
   ]).toEqual([['a', 'b'], ['Acme, Inc.', 'b'], '', [], '1', [], '2024/03/05', '待定 5'])
 })
 
+test('a value that its field offers no longer has its name and can be chosen again, as long as the record is open', () => {
+  const choices = ['a', 'b', 'c'].map((code) => ({ code, name: code.toUpperCase() }))
+  const host = formHost()
+  host.headitems.f = { field: 'f', title: '', type: 'string', choices }
+  host.data.f = 'a,c'
+  host.record.storedhead.f = 'a,c'
+  const options = { options: [{ value: 'a', label: 'Ah' }] }
+  const item = itemOf(host, field('checkboxgroup', { options }))
+  const names = () => item.choices.map(({ label }) => label)
+  expect(names()).toEqual(['Ah', 'C'])
+  item.change(['a'])
+  expect([host.data.f, names()]).toEqual(['a', ['Ah', 'C']])
+  host.record.storedhead = {}
+  expect(names()).toEqual(['Ah'])
+})
+
 test("the data model's precision wins over the design's, but not in filters", () => {
   const host = formHost()
   host.headitems.f = { field: 'f', title: '', type: 'string', dbtype: 'number', precision: '4' }

@@ -1,5 +1,6 @@
 import { latest } from '@common/latest'
 import { parseRecord } from '@common/record-text'
+import { knownCodes, valuesIn } from '@common/values-in'
 import { tellFailure } from '@/lib/tell-failure'
 import type { Row } from '@/components/host'
 import { choicesIn } from '@/components/host/column-names'
@@ -7,6 +8,7 @@ import { dataSetNear, rowsIn } from '@/components/host/data-set-at'
 import { reloadOf } from '@/components/host/load-again'
 import { isPlaceholder } from '@/lib/data-facts'
 import { isBlank, methodOf, optionsOf, textOf, type Choice, type FormItem, type ItemLists } from './item'
+import { modelItem } from './model'
 
 const isTrue = (flag: unknown) => ['1', 'true'].includes(textOf(flag).toLowerCase())
 
@@ -23,6 +25,21 @@ function readRows(value: unknown, field = ''): Row[] {
 /** Scripts may also leave a text of rows as their data set. */
 const dataSetRows = (item: FormItem, code: unknown): Row[] =>
   readRows(dataSetNear(item, code) ?? item.remotedata?.[textOf(code)])
+
+/** What its record holds and the control offers no longer. It has the name of the data model, and stays within reach. */
+function formerChoices(item: FormItem, offered: readonly Choice[]): Choice[] {
+  const { choices = [] } = modelItem(item) ?? {}
+  if (!choices.length) return []
+  const { target, parentrow, form } = item
+  const { field = '' } = item.config
+  const known = knownCodes(choices.map(({ code }) => code))
+  const values = [target[field], parentrow ? undefined : form.record.storedhead[field]]
+  const held = values.flatMap((value) => (Array.isArray(value) ? value : valuesIn(textOf(value), known)))
+  const isIn = (codes: readonly unknown[], code: string) => codes.some((one) => textOf(one) === code)
+  return choices
+    .filter(({ code }) => isIn(held, code) && !offered.some(({ value }) => textOf(value) === code))
+    .map(({ code, name }) => ({ value: code, label: name }))
+}
 
 const searches = new WeakMap<object, ReturnType<typeof latest>>()
 
@@ -49,8 +66,10 @@ export const lists: ItemLists & ThisType<FormItem> = {
   },
   get choices() {
     const options = optionsOf(this.config)
-    if (!options.bremote) return this.groupItems
-    return choicesIn(options.remotesearch ? this.searchoptions : this.itemdata, options)
+    const offered = options.bremote
+      ? choicesIn(options.remotesearch ? this.searchoptions : this.itemdata, options)
+      : this.groupItems
+    return [...offered, ...formerChoices(this, offered)]
   },
 
   get reload() {

@@ -7,7 +7,7 @@ import { knownCodes, valuesIn } from '@common/values-in'
 import { formatMoney, formatNumber } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
 import { asWritten, codeText, named, same, type CellText, type Translate } from '@/components/host/code-text'
-import { editorNames, isFormatted } from '@/components/host/column-names'
+import { codeNames, editorNames, isFormatted } from '@/components/host/column-names'
 import type { Row } from '@/components/host/host'
 import { dateTextOf } from './dates'
 import { datePattern, patternDigits } from './settings'
@@ -33,10 +33,11 @@ export function isTicked(column: GridColumn, value: unknown): boolean {
 }
 
 function choiceText(column: GridColumn, dataSets: Row | undefined, translate: Translate): CellText {
-  const names = editorNames(column, dataSets)
+  const offered = editorNames(column, dataSets)
+  if (!fieldOf(column).isSeveral || !offered.length) return named(offered, translate)
+  // Some may be the user's own, or offered no longer.
+  const names = [...codeNames(column), ...offered]
   const nameOf = named(names, translate)
-  if (!fieldOf(column).isSeveral || nameOf === same) return nameOf
-  // Some may be the user's own.
   const codes = knownCodes(names.map(([code]) => code))
   return (value) =>
     isBlank(value) ? nameOf(value) : valuesIn(textOf(value), codes).map(nameOf).join(translate('、'))

@@ -1,8 +1,28 @@
+// @vitest-environment happy-dom
+import '@/lib/test-page'
 import { expect, test } from 'vitest'
 import { fieldOf } from '@common/fields/field'
 import { readValue } from '@/lib/read-value'
 import { cellForm } from '../core/cell-form'
-import { shownDate } from './cell-value'
+import { cellText } from '../core/cell-text'
+import { formerChoices, namedChoices, shownDate } from './cell-value'
+
+test.each([
+  [false, 'c', 'C', ['C']],
+  [true, 'a,c', 'Ah、C', ['C']],
+  [true, 'a,own', 'Ah、own', []],
+])(
+  'a cell (several: %s) that holds %s shows %s, and its editor offers what it holds',
+  (multiple, value, text, former) => {
+    const column = {
+      ...{ field: 'f', editable: true, edittype: 'select' as const },
+      enumarr: ['a', 'b', 'c'].map((code) => ({ code, name: code.toUpperCase() })),
+      options: { options: { multiple, options: [{ value: 'a', label: 'Ah' }] } },
+    }
+    expect(cellText(column)(value)).toBe(text)
+    expect(formerChoices(column, namedChoices(column, {}), value).map(({ label }) => label)).toEqual(former)
+  },
+)
 
 test.each([
   ['month', '2026-05', '2026/05/01'],
