@@ -85,9 +85,9 @@ export const formNames = ({ names = {} }: RowSource, field: string): FieldWords[
 const namesOf = (choices: FieldWords['choices']) =>
   JSON.stringify(choices.map(({ code, name }) => [textOf(code), name]).sort())
 
-/** Whether a column has no names of its own for codes: none, or those that its data source had for designers. */
-export const takesNames = (column: GridColumn, source: RowSource, field: string): boolean =>
-  namesOf(codeNames(column).map(([code, name]) => ({ code: textOf(code), name: textOf(name) }))) ===
+/** Whether these are no names of a designer's own for codes: none, or those that the data source had for designers. */
+export const areOfSource = (names: readonly NamedValue[], source: RowSource, field: string): boolean =>
+  namesOf(names.map(([code, name]) => ({ code: textOf(code), name: textOf(name) }))) ===
   namesOf(sourceWords(source, field).choices)
 
 /** What a list's columns call their fields and choices, where its data source calls them otherwise. */

@@ -3,7 +3,7 @@ import '@/lib/test-page'
 import { expect, test } from 'vitest'
 import type { GridColumn, TableDescriptor } from '@common/design'
 import type { RowSource } from './host'
-import { nameCodes, rowWords } from './row-words'
+import { nameCodes, nameFilters, rowWords } from './row-words'
 import { fakeHost } from './testing'
 
 const towns = [
@@ -49,6 +49,16 @@ test('columns call codes as forms do today, unless their designer has named them
   const scripted = hostWith({ cols: [{ field: 'from' }], formatter: "if (row.from === '1') return 'B'" })
   nameCodes(scripted)
   expect(scripted.gridControls[0]?.cols).toEqual([{ field: 'from' }])
+})
+
+test('filters offer what forms offer today, unless their designer has other choices', () => {
+  const filter = (field: string, ...labels: string[]) => ({
+    ...{ type: 'select', isfilter: true, field: `${field}_ds` },
+    options: { options: labels.map((label, at) => ({ value: String(at + 1), label })) },
+  })
+  const inputs = [filter('kind', 'New'), filter('kind', 'Newest'), filter('open', 'New')]
+  nameFilters(fakeHost([], { bodyitems: { orders: list }, headInputs: inputs }))
+  expect(inputs.map(({ options }) => options.options[0]?.label)).toEqual(['Fresh', 'Newest', 'New'])
 })
 
 test.each([

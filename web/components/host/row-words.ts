@@ -2,13 +2,15 @@ import { computed, type ComputedRef } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
 import { dataField, holdsData } from '@common/fields/column-kinds'
+import { fieldOf } from '@common/fields/field'
 import { showsNumbers } from '@common/fields/value-kinds'
+import { splitFilterKey } from '@common/filter-key'
 import { textOf } from '@/lib/format/text'
 import { getLang } from '@/lib/translation'
 import { gridsOf, shows, sourceOf } from './bodies'
 import { codeText, same, type CellText } from './code-text'
-import { editorNames, isFormatted } from './column-names'
-import { choicesIn, fieldWords, formNames, takesNames } from './column-words'
+import { codeNames, editorNames, isFormatted } from './column-names'
+import { areOfSource, choicesIn, fieldWords, formNames } from './column-words'
 import type { Host, RowSource } from './host'
 
 /** Whole numbers as every list writes them. Amounts have a pattern or a sum. */
@@ -32,13 +34,30 @@ export function nameCodes(host: Host): void {
       if (times[field] && isData && !isWritten)
         Object.assign(column, { viewtype: 'time', viewformatter: times[field] })
       const names = formNames(source, field)
-      const isNamed = editorNames(column, host.remotedata).length > 0 || !takesNames(column, source, field)
+      const isNamed =
+        editorNames(column, host.remotedata).length > 0 || !areOfSource(codeNames(column), source, field)
       if (!names || !isData || isOn(editable) || isNamed) continue
       // Numbers that forms offer by other names are codes.
       const isCode = isBareNumber(column) && names.some(({ code, name }) => code !== name)
       if ((isFormatted(column) && !isCode) || textOf(grid.formatter).includes(field)) continue
       Object.assign(column, { enumarr: names, ...(isCode && { viewtype: 'text' }) })
     }
+  }
+}
+
+/** The same for inputs that filter a list by one of its fields. */
+export function nameFilters({ headInputs, bodyitems }: Host): void {
+  const sources = Object.values(bodyitems)
+  const codes = sources.map(({ dscode }) => dscode)
+  for (const input of headInputs) {
+    const { choicesFrom, settings } = fieldOf(input)
+    if (!isOn(input.isfilter) || choicesFrom !== 'design') continue
+    const { field = '', code } = splitFilterKey(input.field ?? '', codes) ?? {}
+    const source = sources.find(({ dscode }) => dscode === code)
+    const names = source && formNames(source, field)
+    const own = (settings.options ?? []).map(({ value, label }) => [value, label] as const)
+    if (names && areOfSource(own, source, field))
+      settings.options = names.map(({ code, name }) => ({ value: code, label: name }))
   }
 }
 

@@ -10,7 +10,7 @@ import { dataSetEvent } from '../events'
 import type { BodyItem, Host, HeadItem, Row, RowSource } from '../host'
 import { noteFilters } from '../query-filters'
 import { isOfRecord, isQuery, listSource, nameLists, querySource, recordNames } from '../record-names'
-import { nameCodes } from '../row-words'
+import { nameCodes, nameFilters } from '../row-words'
 import { addScripts } from '../scripts'
 import { readStored } from './stored'
 
@@ -167,6 +167,7 @@ export function buildDataSets(host: Host, kinds: Partial<Record<string, Build>> 
   const queries = definitions.flatMap(({ DataType, DsCode: name }) => (isQuery(DataType) ? [{ name }] : []))
   nameLists(host.controls.list, recordNames(host), [...lists, ...queries])
   nameCodes(host)
+  nameFilters(host)
   return () => {
     noteFilters(host)
     for (const { definition, load } of loads) guarded(definition, load)
