@@ -14,7 +14,8 @@ create table departments (
   company text not null references companies,
   head text not null default '',
   leader text not null default '', -- the leader in charge of it, who need not belong to it
-  closed integer not null default 0 -- 1: only those belong to it who have left
+  closed integer not null default 0, -- 1: only those belong to it who have left
+  successor text not null default '' -- where its last people went: what was entered there goes there when it closes
 );
 
 create table people (

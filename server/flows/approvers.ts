@@ -1,6 +1,6 @@
 import dayjs from 'dayjs'
 import { colleagues, departmentOf } from '../company/colleagues'
-import { openDepartments } from '../company/departments'
+import { departmentToday } from '../company/departments'
 import { tableOf, type DataModel } from '../company/model'
 import type { SqlValue } from '../core/database'
 import { conditionOfRows } from '../../common/flow/conditions'
@@ -252,9 +252,7 @@ function placesOver(db: Lookups, department: string, kind: SuperiorKind): PlaceO
  */
 function departmentFor(db: Lookups, person: string, record: Record<string, SqlValue> = {}): string {
   const { zolva_maker: maker, zolva_department: department = '' } = record
-  const isKept =
-    maker === person && db.one(`select 1 from ${openDepartments} where code = ?`, department) !== undefined
-  return isKept ? String(department) : departmentOf(db, person)
+  return (maker === person && departmentToday(db, department)) || departmentOf(db, person)
 }
 
 /** What conditions may name: fields of the record, and macros about its submitter and the day. */

@@ -88,8 +88,17 @@ it('leaves what somebody has entered to their former department', () => {
   move('dee', 'D10')
   move('ada', 'D2')
   expect(readers()).toEqual(['ada', 'dee'])
-  // Without their department, records go by where their makers are.
+  // Its maker, who had moved before, doesn't take it along when the department closes.
   move('ada', 'D1')
-  db.run("update departments set closed = 1 where code = 'D2'")
-  expect(readers()).toEqual(['bo', 'dee'])
+  db.run("update departments set closed = 1, successor = 'D1' where code = 'D2'")
+  expect(readers()).toEqual(['ada', 'dee'])
+  // Nor when the company closes, too.
+  for (const form of formsWithModel(db, model.code))
+    form.limits = { lists: new Map(), records: new Map([[model.code, { makers: 'corp' }]]) }
+  db.run("insert into companies (code, name) values ('east', 'East')")
+  db.run("update departments set company = 'east' where code = 'D10'")
+  db.run("update vo_trip set zolva_company = 'gone' where keyid = ?", key)
+  const readsIn = (company: string) =>
+    mayRead(model.code, key, { db, user: { code: 'bo', name: '', rights: ['user'], company } })
+  expect(['north', 'east'].filter(readsIn)).toEqual(['north'])
 })

@@ -2,7 +2,7 @@ import { ConditionFault, parseCondition, type Condition } from '../../common/con
 import type { DataSetDefinition, ParameterDefinition } from '../../common/wire/data-set'
 import { colleagues } from '../company/colleagues'
 import { bracedText, filledText, valueOfParameter, type Parameters } from '../company/parameters'
-import { openCompanies, openDepartments } from '../company/departments'
+import { openCompanies, withClosedOnes } from '../company/departments'
 import { findField, whereOf, type Fields } from '../company/where'
 import type { Sql } from '../core/database'
 import type { User } from '../core/operation'
@@ -106,22 +106,24 @@ export function limitSql(
 
 function makersSql(makers: NonNullable<Limit['makers']>, user: User): Sql {
   const { code, company } = user
-  // Many people have made most of the records: "+" leaves the index to the order in which they are shown.
-  const madeBy = (people: string) => `+zolva_maker in (select code from people where ${people})`
-  const ownDepartment = '(select department from people where code = ?)'
+  // Where no department is noted, or nobody knows what followed it, a record belongs to that of its maker. Many people have
+  // made most of the records: "+" leaves the index to the order in which they are shown.
+  const madeIn = (departments: string) =>
+    `(zolva_department in (${withClosedOnes(departments)})
+      or zolva_department not in (select code from departments where closed = 0 or successor <> '')
+        and +zolva_maker in (select code from people where department in (${departments})))`
   const own = {
     self: { text: 'zolva_maker = ?', values: [code] },
-    // Messages lead people to their own ones wherever they work now. Where no department or company is noted, or one that
-    // is gone, a record belongs to that of its maker.
+    // Messages lead people to their own ones wherever they work now.
     dep: {
-      text: `(zolva_maker = ? or zolva_department = ${ownDepartment} or zolva_department not in
-        (select code from ${openDepartments}) and ${madeBy(`department = ${ownDepartment}`)})`,
+      text: `(zolva_maker = ? or ${madeIn('select department from people where code = ?')})`,
       values: [code, code, code],
     },
+    // Where no company is noted, or one that is gone, a record goes with its department.
     corp: {
       text: `(zolva_maker = ? or zolva_company = ? or zolva_company not in (select code from ${openCompanies})
-        and ${madeBy('department in (select code from departments where company = ?)')})`,
-      values: [code, company, company],
+        and ${madeIn('select code from departments where company = ?')})`,
+      values: [code, company, company, company],
     },
   }[makers]
   if (!mayUse(user, 'admin')) return own

@@ -441,7 +441,7 @@ const staff: Change[] = [
       edit<Staff['departments']>('company/departments.json', (all) => all.splice(1, 2))
     },
     says: ['The rights to buttons of "Trip" name Ulf (ulf),Dep (D2), no longer there'],
-    news: ['Shops (D2) is gone, and what was entered there (1)'],
+    news: ['Shops (D2) is gone, and what was entered there (1) belongs to Sales (D1) now'],
   },
   {
     name: 'a company and a department are entered above the others, and somebody gets another name',

@@ -1,7 +1,8 @@
 /** What the company's files say anew at each start: nobody changes it on the server. */
 import { companyOf, type MenuEntry, type Person } from '../company/company'
+import { colleagues } from '../company/colleagues'
 import { openDepartments } from '../company/departments'
-import type { Db } from '../core/database'
+import type { Db, Row } from '../core/database'
 import { pageOf } from '../frame/menu-pages'
 import { renewAttendance } from './attendance'
 import { countRecords, passRecords } from './record-places'
@@ -32,6 +33,7 @@ export function renewStaff(db: Db): string[] {
       ...[code, name, parent, company, head, leader],
     )
   }
+  const formerPlaces = db.all(`select code, department from ${colleagues}`)
   const departmentNow = placeNow(db, departments, 'select code, department as place from people')
   for (const person of people) {
     const { position = '', department = departmentNow(person.code) } = person
@@ -50,6 +52,7 @@ export function renewStaff(db: Db): string[] {
        password = '', demo_password = 1 where code not in (select value from json_each(?))`,
     codes,
   )
+  noteSuccessors(db, formerPlaces)
   news.push(...closedDepartments(db, departments))
   for (const [table, places] of Object.entries({ companies, departments })) {
     const open = JSON.stringify(places.map(({ code }) => code))
@@ -121,18 +124,43 @@ function renamedPeople(db: Db, people: Person[]): string[] {
     )
 }
 
-/** Those to which nothing and nobody has belonged are forgotten. */
-function closedDepartments(db: Db, departments: { code: string }[]): string[] {
+/** Where nobody is left, it is the department to which most of its last people have gone. */
+function noteSuccessors(db: Db, formerPlaces: Row[]): void {
+  const occupied = `(select department from ${colleagues})`
+  db.run(`update departments set successor = '' where closed = 0 and code in ${occupied}`)
+  db.run(
+    `update departments set successor = coalesce(
+       (select p.department from json_each(?) former join ${colleagues} p on p.code = former.value ->> 'code'
+        where former.value ->> 'department' = departments.code
+        group by p.department order by count(*) desc, p.department limit 1), successor)
+     where closed = 0 and code not in ${occupied}`,
+    JSON.stringify(formerPlaces),
+  )
+}
+
+/**
+ * What was entered in them goes to their successor, else to the department above them, or to the first one of their company.
+ * Those to which nothing and nobody has belonged are forgotten.
+ */
+function closedDepartments(db: Db, departments: { code: string; name: string }[]): string[] {
   const open = JSON.stringify(departments.map(({ code }) => code))
   return db
-    .all<{ code: string; name: string }>(
-      `select code, name from ${openDepartments} where code not in (select value from json_each(?))`,
+    .all<{ code: string; name: string; parent: string; company: string; successor: string }>(
+      `select * from ${openDepartments} where code not in (select value from json_each(?))`,
       open,
     )
-    .flatMap(({ code, name }) => {
+    .flatMap(({ code, name, parent, company, successor }) => {
+      const isIn = (place: { code: string }) =>
+        db.one('select 1 from departments where code = ? and company = ?', place.code, company) !== undefined
+      const next =
+        departments.find((other) => other.code === successor) ??
+        departments.find((other) => other.code === parent) ??
+        departments.find(isIn) ??
+        departments[0]
+      db.run('update departments set successor = ? where code = ?', next?.code ?? '', code)
       const records = countRecords(db, code)
       if (records)
-        return `The department ${name} (${code}) is gone, and what was entered there (${records}) belongs where its makers work now, or to administrators where they have left. To call a department otherwise, change its "name" alone`
+        return `The department ${name} (${code}) is gone, and what was entered there (${records}) belongs to ${next?.name} (${next?.code}) now. To call a department otherwise, change its "name" alone`
       db.run('delete from departments where code = ? and code not in (select department from people)', code)
       return []
     })

@@ -53,6 +53,8 @@ async function liveThrough(months: number, seed: number): Promise<void> {
   const heads: Record<string, string> = { D1: 'h1', D2: 'h2', D3: 'h3', D4: 'h4' }
   let departments = Object.keys(companyOf)
   const companies = ['A', 'B']
+  /** Where everybody went from a department that has closed. */
+  const followedBy: Record<string, string> = {}
   let staff: Member[] = [
     { code: 'root', name: 'Root', department: 'D1', rights: 'user,designer,admin' },
     ...departments.map((department, at) => ({ code: `h${at + 1}`, name: `Head ${at}`, department })),
@@ -108,9 +110,13 @@ async function liveThrough(months: number, seed: number): Promise<void> {
     marry: () => void (oneOf(workers().filter(({ code }) => !returned.has(code))).name += ' Marr'),
     close() {
       const [closed = '', next = ''] = [departments.at(-1), departments.at(-2)]
-      if (departments.length < 3) return
+      const wasThere = ({ code }: Member) =>
+        known.some((before) => before.code === code && before.department === closed)
+      if (departments.length < 3 || !staff.some(wasThere)) return
       departments = departments.filter((code) => code !== closed)
-      for (const member of staff) if (member.department === closed) member.department = next
+      for (const member of staff)
+        if (member.department === closed || wasThere(member)) member.department = next
+      followedBy[closed] = next
     },
     found: () => companies.length < 5 && companies.unshift(`C${companies.length}`),
     pass() {
@@ -132,10 +138,8 @@ async function liveThrough(months: number, seed: number): Promise<void> {
   }
 
   function readersOf({ model, maker, approvers, department, company }: Entered): string[] {
-    const isClosed = !departments.includes(department)
-    const placeNow = isClosed
-      ? [...staff, ...left].find(({ code }) => code === maker)?.department
-      : department
+    let placeNow = department
+    while (followedBy[placeNow]) placeNow = followedBy[placeNow] ?? ''
     const isAmong = (member: Member) =>
       (model === 'dep' && member.department === placeNow) ||
       (model === 'corp' && companyOf[member.department] === company)
@@ -254,7 +258,8 @@ async function liveThrough(months: number, seed: number): Promise<void> {
   for (let month = 0; month < months; month++) {
     const kinds = Object.keys(changes) as (keyof typeof changes)[]
     const chosen = ['move', 'leave', 'join', oneOf(kinds), oneOf(kinds), oneOf(kinds)] as const
-    const passed = chosen.map((kind) => changes[kind]())
+    const inOrder = [...chosen].sort((one, other) => Number(one === 'close') - Number(other === 'close'))
+    const passed = inOrder.map((kind) => changes[kind]())
     writeStaff(passed.filter((done) => typeof done === 'string'))
     returned.clear()
     const now = new Date(2027, month, 4, 9)
