@@ -1,5 +1,5 @@
 // Gives somebody who forgot their password a first one again, also while the server runs: `npm run password CODE`.
-import { hasColleague } from './company/colleagues'
+import { codeOfTyped, hasColleague } from './company/colleagues'
 import { openExisting } from './core/database'
 import { readSettings } from './core/settings'
 import { reasonOf, StartFailure } from './core/start-failure'
@@ -7,9 +7,10 @@ import { forgetFailures } from './accounts/password-check'
 import { fileIn, handOut } from './setup/first-passwords'
 
 try {
-  const [code = ''] = process.argv.slice(2)
+  const [typed = ''] = process.argv.slice(2)
   const { dataFolder } = readSettings(process.env)
   const db = openExisting(dataFolder)
+  const code = codeOfTyped(db, typed)
   if (!hasColleague(db, code))
     throw new StartFailure(`Nobody has the code "${code}". Name one of people.json: npm run password CODE`)
   await handOut(db, dataFolder, [code])

@@ -1,3 +1,4 @@
+import { codeOfTyped } from '../company/colleagues'
 import { bare, operation, rawText, refuse, required } from '../core/operation'
 import type { CallContext, User } from '../core/operation'
 import { newPasswordFault, passwordRule, tooSimilar } from './password-rule'
@@ -35,9 +36,10 @@ interface Change {
 /** Gives the flag of the session with which the person goes on. */
 async function changePassword(
   context: CallContext<User | undefined>,
-  { person, pwd, oldpwd }: Change,
+  { person: typed, pwd, oldpwd }: Change,
 ): Promise<string> {
   const { db, now, cookie } = context
+  const person = codeOfTyped(db, typed)
   const found = findPending(db, cookie(pendingCookie), person, now)
   const pending = found?.confirmed ? found : undefined
   const isWaiting = pending && db.one('select 1 from people where code = ? and must_change = 1', person)

@@ -74,6 +74,19 @@ test('wrong passwords are answered attempts, which the client counts, and lock t
   expect((await browser.signIn('hejun')).result).toBe('1')
 })
 
+test('people sign in whatever letters they write their code in, which gives nobody more tries', async () => {
+  const browser = new Browser()
+  const { info, data } = await browser.signIn('HeJun')
+  expect([data, await browser.keep('HeJun', info).user()]).toEqual([
+    expect.objectContaining({ userCode: 'hejun' }),
+    'hejun',
+  ])
+  const other = new Browser()
+  for (let tries = 0; tries < mostFailures; tries++)
+    await other.signIn(tries % 2 ? 'hejun' : 'HEJUN', {}, 'wrong')
+  expect(await other.signIn('Hejun')).toMatchObject({ result: '0', msg: '登录失败次数过多，请稍后再试' })
+})
+
 test('who guesses at a name from one address locks it there alone, from many addresses everywhere', async () => {
   const at = (ip: string, browser = '') => ({
     ...{ db, now, ip },

@@ -1,4 +1,4 @@
-import { colleagues } from '../company/colleagues'
+import { codeOfTyped, colleagues } from '../company/colleagues'
 import { dayOf, readDay } from '../core/dates'
 import { flag, longText, operation, refuse, reply, required, requiredLongText, text } from '../core/operation'
 import type { CallContext, ChosenDate, User } from '../core/operation'
@@ -41,8 +41,12 @@ export const signInOperations = [
       right: 'open',
       plain: true,
     },
-    async ({ code, pwd, ddate, usrtype, openid, dovalidate, validatecode, fromportal, cid }, context) => {
+    async (
+      { code: typed, pwd, ddate, usrtype, openid, dovalidate, validatecode, fromportal, cid },
+      context,
+    ) => {
       const { db, cipher, now } = context
+      const code = codeOfTyped(db, typed)
       const notAccepted = fromportal ? refuse : failedAttempt
       const date = ddate && (readDay(ddate) ?? refuse('业务日期无效'))
       const chosenDate = { date, chosenOn: dayOf(now) }
@@ -78,8 +82,9 @@ export const signInOperations = [
   operation(
     'sysrun_phonevalidate',
     { fields: { usercode: required, mobile: text }, right: 'open' },
-    ({ usercode, mobile }, context) => {
+    ({ usercode: typed, mobile }, context) => {
       const { db, now, settings, cookie } = context
+      const usercode = codeOfTyped(db, typed)
       const pending = findPending(db, cookie(pendingCookie), usercode, now)
       if (!pending) return refuse(expired)
       const registered = findPerson(context, usercode).mobile

@@ -1,5 +1,6 @@
 import { unescape } from 'node:querystring'
 import type { NamedUser } from '../core/answer'
+import { codeOfTyped } from '../company/colleagues'
 import { refuse, type CallContext, type Right } from '../core/operation'
 import { isSignedOut } from '../core/sessions'
 import { faultRefusal, passwordFault } from './password-check'
@@ -18,10 +19,11 @@ interface UserInfo {
  */
 export function readUserInfo(userinfo: string, context: Context, mayLackTime = false): UserInfo {
   const { db, cipher, settings, now } = context
-  const [code = '', password = '', time, session = ''] = cipher
+  const [typed = '', password = '', time, session = ''] = cipher
     .decode(userinfo.replaceAll(' ', '+'))
     .split('&', 4)
-  if (!code || !password || time === undefined) refuse('登录信息无效')
+  if (!typed || !password || time === undefined) refuse('登录信息无效')
+  const code = codeOfTyped(db, typed)
   return {
     code,
     async checkPassword(rest) {

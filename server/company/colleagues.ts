@@ -14,3 +14,10 @@ export const departmentOf = (db: Pick<Db, 'one'>, person: string): string =>
 
 export const hasColleague = (db: Pick<Db, 'one'>, person: string): boolean =>
   db.one(`select 1 from ${colleagues} where code = ?`, person) !== undefined
+
+/** Whom a typed code means: phones begin each text with a capital letter. */
+export function codeOfTyped(db: Pick<Db, 'all'>, typed: string): string {
+  const found = db.all<{ code: string }>('select code from people where code = ? collate nocase', typed)
+  // Of an earlier version there may be two whose codes differ in these letters alone.
+  return found.length === 1 && found[0] ? found[0].code : typed
+}

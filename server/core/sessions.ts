@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto'
+import { isSameCode } from '../../common/same-code'
 import { dayOf } from './dates'
 import type { Db } from './database'
 import type { CallContext, ChosenDate, Right, SessionClaim, User } from './operation'
@@ -114,7 +115,7 @@ export function findSession(
     info,
     hoursBefore(now, idleHours),
   )
-  if (!row || (person !== undefined && person !== row.code)) return undefined
+  if (!row || (person !== undefined && !isSameCode(person, row.code))) return undefined
   const { code, name, company } = row
   const today = dayOf(now)
   return {
@@ -153,7 +154,7 @@ export const mayReconnect = (db: Db, claim: SessionClaim, now: Date, idleHours: 
 /** Whether a session without activity could go on: it was not signed out, and the claim is right. */
 export function canRevive(db: Db, { info, person }: SessionClaim): boolean {
   const row = db.one<{ person: string }>('select person from sessions where info = ? and ended = 0', info)
-  return row !== undefined && (person === undefined || person === row.person)
+  return row !== undefined && (person === undefined || isSameCode(person, row.person))
 }
 
 export const isSignedOut = (db: Db, info: string): boolean =>

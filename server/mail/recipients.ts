@@ -1,6 +1,6 @@
 import { domainToASCII, domainToUnicode } from 'node:url'
 import { say, typed } from '../../common/sentence'
-import { colleagues } from '../company/colleagues'
+import { codeOfTyped, colleagues } from '../company/colleagues'
 import type { Db } from '../core/database'
 import { refuse, type User } from '../core/operation'
 
@@ -57,7 +57,10 @@ export function usersIn(db: Db, text: string): Person[] {
     .filter((entry) => entry.trim())
     .map((entry) => {
       const [, code = ''] = /^\s*\[([^\]]*)\]/.exec(entry) ?? []
-      const person = db.one<Person>(`select code, name from ${colleagues} where code = ?`, code.trim())
+      const person = db.one<Person>(
+        `select code, name from ${colleagues} where code = ?`,
+        codeOfTyped(db, code.trim()),
+      )
       return person ?? refuse(say`找不到收件人 ${typed(entry.trim().slice(0, 100))}`)
     })
 }

@@ -516,6 +516,8 @@ it('gives nobody the code of somebody who has left or of a department that has c
   }
   add(people, { code: 'ulf', name: 'Ulla' })
   await expect(company.restart()).rejects.toThrow('"ulf" was Ulf, who has left')
+  setLast(people, { code: 'Dee', name: 'Dee' })
+  await expect(company.restart()).rejects.toThrow('"Dee" and "dee" differ in large and small letters alone')
   setLast(people, { code: 'ulf', name: 'Ulf' })
   add(departments, { code: 'D10', name: 'Lawyers' })
   await expect(company.restart()).rejects.toThrow('"D10" was Warehouse, which has closed')

@@ -14,6 +14,7 @@ import { countRecords, passRecords } from './record-places'
 export function renewStaff(db: Db): string[] {
   const { companies, departments, positions, people } = companyOf(db).staff
   refuseReused(db)
+  refuseTwins(db)
   for (const { code, name, head = '' } of companies) {
     db.run(
       `insert into companies (code, name, head) values (?, ?, ?)
@@ -101,6 +102,23 @@ function refuseReused(db: Db): void {
       )
     })
   }
+}
+
+/** Whoever signs in may write their code in whatever letters. Two that differ in these alone may stay if both are known. */
+function refuseTwins(db: Db): void {
+  const { folder, staff } = companyOf(db)
+  const known = new Set(db.all<{ code: string }>('select code from people').map(({ code }) => code))
+  const codes = new Map([...known].map((code) => [code.toLowerCase(), code]))
+  folder.within('company/people.json', () => {
+    for (const { code } of staff.people) {
+      const twin = codes.get(code.toLowerCase()) ?? code
+      if (twin !== code && !known.has(code))
+        throw new Error(
+          `"${code}" and "${twin}" differ in large and small letters alone: write "${twin}" if it is the same person, and give somebody new another code`,
+        )
+      codes.set(code.toLowerCase(), code)
+    }
+  })
 }
 
 const namesIn = (db: Db, source: string): ReadonlyMap<string, string> =>

@@ -1,4 +1,5 @@
 import { onScopeDispose, reactive, ref, watch } from 'vue'
+import { codeAsKept } from '@common/same-code'
 import { device } from '@shell/device'
 import { isOpen, open, switchTab } from '@shell/kit/pages'
 import { isConnected } from '@shell/lib/connection'
@@ -20,7 +21,7 @@ import {
 import { store, stored } from '@shell/lib/storage'
 import { getDataInfo, saveDataInfo, type Table } from '@shell/lib/store'
 import { showLoading, tellFailure, toast } from '@shell/lib/toast'
-import { keepUserCard } from '@shell/lib/user-card'
+import { keepUserCard, type UserCard } from '@shell/lib/user-card'
 import { checkVer } from './check-version'
 
 const settingsPage = 'pages/appset'
@@ -118,8 +119,9 @@ export function useSignIn() {
     }
   }
 
-  async function attempt(user: string, password: string, isAutomatic: boolean): Promise<void> {
-    const reply = await requestSignIn(user, encode(password))
+  async function attempt(typed: string, password: string, isAutomatic: boolean): Promise<void> {
+    const reply = await requestSignIn(typed, encode(password))
+    const user = codeAsKept(typed, (reply.data as UserCard | undefined)?.userCode)
     if (Number(reply.result) === 2 && Number(reply.code) === -106) {
       toast.note('密码已过期')
       device.clock.after(500, () => changePassword(user))

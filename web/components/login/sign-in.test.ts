@@ -70,6 +70,11 @@ test('an accepted sign-in keeps the session and goes on', async () => {
     'http://chat',
   ])
   expect(signedIn).toHaveBeenCalledWith({ usercode: 'zhang', pwd: 'secret1', changed: false })
+
+  // A phone has begun it with a capital letter.
+  form.username = 'Zhang'
+  await attempt(form, { bsuc: 1, result: '1', info: 'flag', data: { userCode: 'zhang' } })
+  expect(store.get('username')).toBe('zhang')
 })
 
 test('the form shows the day that it is, and sends only a date that its user has chosen', async () => {

@@ -1,5 +1,6 @@
 import { reactive } from 'vue'
 import { isRefused, type OpReply } from '@common/reply'
+import { codeAsKept } from '@common/same-code'
 import type { SignInReply } from '@common/wire/account'
 import { encode } from '@/lib/encoding'
 import { alertBox, toast, type Tone } from '@/lib/messages'
@@ -256,6 +257,7 @@ export function createSignIn(variant: SignInVariant): SignIn {
   }
 
   async function takeAccepted(reply: SignInReply): Promise<void> {
+    state.username = codeAsKept(state.username, reply.data?.userCode)
     if (String(reply.loginpwd) === '1') return changePassword(reply)
     forgetFailures()
     if (String(reply.loginmobile) === '1') return askForCode(reply.phone)

@@ -1,4 +1,5 @@
 import { isRefused } from '@common/reply'
+import { isSameCode } from '@common/same-code'
 import { tellPasswordChanged } from '@/lib/bridge'
 import { withBusy } from '@/lib/busy'
 import { alertBox, toast } from '@/lib/messages'
@@ -57,7 +58,7 @@ export function passwordChange() {
 
 /** The phone app around the page signs its user on by the password. On its pages somebody else may change theirs. */
 function tellApp(user: string, password: string): void {
-  if (user.toLowerCase() === store.get('username').toLowerCase()) tellPasswordChanged(password)
+  if (isSameCode(user, store.get('username'))) tellPasswordChanged(password)
 }
 
 function tell(fault: string): undefined {
