@@ -50,7 +50,8 @@ export const personOperations = [
       const size = Math.min(psize || 10, 100_000)
       return {
         data: db.all(
-          `select code as copercode, name as copername, position_name as cposname ${chosen}
+          `select code as copercode, name as copername, position_name as cposname,
+             (select d.name from departments d where d.code = department) as cdepname ${chosen}
            order by department, code limit ? offset ?`,
           ...values,
           size,

@@ -5,14 +5,14 @@ import { failureOf, getUserInfo, postasync, succeeded } from '@shell/lib/server'
 /** The company's people as the server groups them. `list.rows` are the groups that are shown. */
 export function useContacts() {
   let everyone: LetterGroup[] = []
-  let people: Person[] = []
+  let people: ReadonlyMap<string, Person> = new Map()
   let searched = ''
   const found = () => (searched ? groupsWith(everyone, searched) : everyone)
 
   const list = pagedList<LetterGroup>(async () => {
     const reply = await postasync('GetContactList', { userinfo: getUserInfo() })
     if (!reply.result1 && !succeeded(reply)) throw new Error(failureOf(reply))
-    people = reply.result ?? []
+    people = new Map((reply.result ?? []).map((person) => [person.ccode, person]))
     everyone = reply.result1 ?? []
     return { rows: found(), isLast: true }
   })
@@ -23,7 +23,7 @@ export function useContacts() {
       searched = text
       list.rows = found()
     },
-    find: (code: string): Person | undefined => people.find(({ ccode }) => ccode === code),
+    find: (code: string): Person | undefined => people.get(code),
   }
 }
 

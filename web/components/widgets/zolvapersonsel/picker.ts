@@ -9,6 +9,8 @@ export interface Person {
   /** The name to sign in with. */
   copercode: string
   copername: string
+  /** Several people may have one name. Some servers don't tell it. */
+  cdepname?: string
 }
 
 /** People chosen from all pages, departments and searches. Whoever opens the picker makes it and keeps it. */
