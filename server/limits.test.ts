@@ -47,15 +47,17 @@ it.each([
 
 it('lists records with endless texts, which can be opened, changed and deleted', async () => {
   server.db.run(`insert into vo_order (keyid, ccode, ddate, zolva_maker, csales, caddress, cmemo)
-    select 'long' || value, 'long' || value, '2099-01-01', 'sunyue', 'sunyue', printf('%.6000000c', 'x'),
+    select 'long' || value, 'long' || value, '2099-01-01', 'sunyue', 'sunyue',
+      iif(value = 2, 'data:' || printf('%.5000000c', 'x'), printf('%.6000000c', 'x')),
       printf('%.100000c', 'y') from json_each('[1, 2, 3]')`)
   server.db.run("insert into vb_order_lines (headid) values ('long1')")
   const asked = { typeid: 'order_list', limit: '3' }
   const answer = await server.ask('sysrun_getvolistdata', asked, chenhai)
-  const { data } = answer.json<{ data: { caddress: string; cmemo: string }[] }>()
-  // The short ones are whole, as pictures have to be, and of the long ones as many as there is room for.
+  const { data } = answer.json<{ data: { keyid: string; caddress: string; cmemo: string }[] }>()
+  // The short ones are whole, and of the long ones a picture.
   expect(data.map(({ cmemo }) => cmemo.length)).toEqual([100_000, 100_000, 100_000])
-  expect(data.filter(({ caddress }) => caddress.length < 5000)).toHaveLength(2)
+  const whole = data.filter(({ caddress }) => caddress.length > 5000)
+  expect(whole.map(({ keyid }) => keyid)).toEqual(['long2'])
 
   const key = 'long1'
   const open = () =>

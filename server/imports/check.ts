@@ -9,7 +9,7 @@ import { readWords, say, Sentence, typed, type Words } from '../../common/senten
 import { shortened } from '../../common/shortened'
 import type { ImportRemarks } from '../../common/wire/import-remarks'
 import type { ImportMarks } from '../../common/wire/import-row'
-import { isNumber, tableOf, type DataModel, type ModelField } from '../company/model'
+import { isNumber, recordLimit, tableOf, type DataModel, type ModelField } from '../company/model'
 import { choicesOf } from '../company/value-words'
 import { knownField } from '../company/where'
 import type { Db, Row } from '../core/database'
@@ -338,6 +338,7 @@ async function offeredRows(
       readPage(caller, selectionOf(source, caller.user, asked), {
         fields: [...new Set(columns.map(([, column]) => column))],
         limit: Infinity,
+        room: recordLimit,
       })
     const found = new Map<string, Map<string, Row>>()
     function add(value: string, one: Row): void {

@@ -1,6 +1,6 @@
 // A page of a list tells the length of a long text in place of it, which costs nothing to read. Then as many come whole
-// as there is room for, because forms take values from these rows and pictures are texts too. Of the others comes the
-// beginning. So no record keeps the others from being shown.
+// as there is room for, because scripts take values from these rows. Pictures are texts too, and have more room. Of the
+// others comes the beginning: nobody reads more in a list. So no record keeps the others from being shown.
 import { cutMark, cutText } from '../../common/cut-text'
 import type { ModelField } from '../company/model'
 import { columnOf, holdsText } from '../company/where'
@@ -11,7 +11,9 @@ const shownLength = 4000
 /** In bytes: no shorter text is cut. */
 const longestWhole = shownLength * 4
 /** In bytes: the database reads the whole of a text for its beginning. */
-const mostRead = 250_000_000
+const mostRead = 40_000_000
+/** For a picture as large as a record may hold, and not for a page of them. */
+const roomOfPictures = 8_000_000
 
 /** The column, with the length in bytes in place of a long text. */
 export function pageColumn(field: ModelField): string {
@@ -20,6 +22,8 @@ export function pageColumn(field: ModelField): string {
     ? `iif(octet_length(${column}) > ${longestWhole}, '${cutMark}' || octet_length(${column}), ${column}) as ${column}`
     : column
 }
+
+const pictureMark = 'data:'
 
 interface LongText {
   row: Row
@@ -30,6 +34,8 @@ interface LongText {
 /** The long texts of a page, by how much of them is read. */
 export interface LongTexts {
   whole: LongText[]
+  /** Those of them that are pictures come whole. */
+  maybePictures: LongText[]
   begun: LongText[]
 }
 
@@ -48,31 +54,47 @@ export function longTextsIn(rows: Row[], fields: ModelField[], room: number): Lo
   let size = 0
   const sums = found.sort((one, other) => one.size - other.size).map((text) => (size += text.size))
   const fitting = (most: number) => sums.filter((sum) => sum <= most).length
-  const count = fitting(room)
-  return { whole: found.slice(0, count), begun: found.slice(count, count + fitting(mostRead)) }
+  const [whole, pictures, read] = [room, Math.max(room, roomOfPictures), mostRead].map(fitting)
+  return {
+    whole: found.slice(0, whole),
+    maybePictures: found.slice(whole, pictures),
+    begun: found.slice(pictures, read),
+  }
 }
 
 /** What is read of them, by the key that no two rows share. */
-export function longColumns({ whole, begun }: LongTexts, identity: string): Sql {
+export function longColumns({ whole, maybePictures, begun }: LongTexts, identity: string): Sql {
   const key = quoteName(identity)
-  const names = [...new Set([...whole, ...begun].map(({ name }) => name))]
+  const names = [...new Set([...whole, ...maybePictures, ...begun].map(({ name }) => name))]
   const keysIn = (texts: LongText[], name: string): SqlValue =>
     JSON.stringify(texts.filter((text) => text.name === name).map(({ row }) => row[identity]))
   const columns = names.map((name) => {
     const column = quoteName(name)
     return `case when ${key} in (select value from json_each(?)) then ${column}
+      when ${key} in (select value from json_each(?)) and substr(${column}, 1, 5) = '${pictureMark}' then ${column}
       when ${key} in (select value from json_each(?)) then substr(${column}, 1, ${shownLength}) end as ${column}`
   })
   return {
     text: columns.join(', '),
-    values: names.flatMap((name) => [keysIn(whole, name), keysIn(begun, name)]),
+    values: names.flatMap((name) => [
+      keysIn(whole, name),
+      keysIn(maybePictures, name),
+      keysIn([...maybePictures, ...begun], name),
+    ]),
   }
 }
 
 /** Puts what was read into the page. */
-export function fillLongTexts({ whole, begun }: LongTexts, identity: string, read: Row[]): void {
+export function fillLongTexts(
+  { whole, maybePictures, begun }: LongTexts,
+  identity: string,
+  read: Row[],
+): void {
   const byKey = new Map(read.map((row) => [row[identity], row]))
   const textOf = ({ row, name }: LongText) => byKey.get(row[identity] ?? null)?.[name] ?? ''
   for (const text of whole) text.row[text.name] = textOf(text)
-  for (const text of begun) text.row[text.name] = cutText(String(textOf(text)), shownLength - 1) || cutMark
+  const beginningOf = (text: LongText) => cutText(String(textOf(text)), shownLength - 1) || cutMark
+  for (const text of maybePictures)
+    text.row[text.name] = String(textOf(text)).startsWith(pictureMark) ? textOf(text) : beginningOf(text)
+  for (const text of begun) text.row[text.name] = beginningOf(text)
 }

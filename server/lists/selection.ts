@@ -55,8 +55,8 @@ export interface Page {
 
 const mostPageRows = 1_000_000
 
-/** For a picture as large as a record may hold, and not for a page of them. */
-const usualRoom = 8_000_000
+/** In bytes: a page is on its way and on the screen at once. */
+const roomOfPage = 1_000_000
 
 const sourceTitles = { lists: '列表', refers: '参照类型' }
 
@@ -227,14 +227,14 @@ async function readColumns(
 export async function readPage(
   caller: Caller,
   selection: Selection,
-  { room = usualRoom, ...page }: Page & { room?: number },
+  { room = roomOfPage, ...page }: Page & { room?: number },
 ): Promise<Row[]> {
   const { identity } = selection.source
   const fields = [...new Set([...page.fields, knownField(selection.source.fields, identity)])]
   const limit = Math.min(page.limit, mostPageRows)
   const rows = await readColumns(caller, selection, fields.map(pageColumn), { ...page, limit })
   const texts = longTextsIn(rows, fields, room)
-  if (texts.whole.length || texts.begun.length) {
+  if (texts.whole.length || texts.maybePictures.length || texts.begun.length) {
     fillLongTexts(texts, identity, await readLongTexts(caller, selection, texts))
   }
   await eachInPieces(rows, rowToClient(fields))
@@ -248,7 +248,9 @@ function readLongTexts(
 ): Promise<Row[]> {
   const key = quoteName(identity)
   const columns = longColumns(texts, identity)
-  const keys = new Set([...texts.whole, ...texts.begun].map(({ row }) => row[identity]))
+  const keys = new Set(
+    [...texts.whole, ...texts.maybePictures, ...texts.begun].map(({ row }) => row[identity]),
+  )
   return db.queries.read(user, {
     text: `select ${key}, ${columns.text} from ${from.text} and ${key} in (select value from json_each(?))`,
     values: [...columns.values, ...from.values, JSON.stringify([...keys])],
