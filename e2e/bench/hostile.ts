@@ -174,6 +174,16 @@ export async function waitBesideHostileRequests(server: TestServer): Promise<voi
     'the check of a map of 1,000 nodes': request(designer, 'sysrun_testflowmap', map),
     "1,000 of a stranger's sign-ins": together(1000, signInAsNobody),
     'their analysis': hostile('analysereport', { flag: 'sent', by: 'note', sum: 'row' }),
+    // Last, since everybody's list shows them from then on.
+    'long remarks in the newest orders': async () => {
+      const long = json({ ddate: '2026-12-31', ccustomer: 'C0003', cmemo: 'm'.repeat(4_400_000) })
+      const lines = json({ order_lines: [line] })
+      for (let count = 0; count < 50; count++) {
+        const answer = await answerTo(clerk, 'sysrun_savevodata', { ...order, head: long, body: lines })
+        if (!answer.includes('"bsuc":true')) throw new Error(answer)
+      }
+      await setTimeout(2000)
+    },
   }
   for (const [name, load] of Object.entries(loads)) {
     note({ [`longest list beside ${name}`]: await longestWait(orders, load) })
