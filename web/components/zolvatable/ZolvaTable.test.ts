@@ -631,6 +631,18 @@ test('two columns of one field each go by their own settings; for scripts the on
   expect(grid.editedCell?.column.key).toBe('shown')
 })
 
+test('a sum has the decimals that its cells show', async () => {
+  const summed = (field: string, viewtype: string) => text(field, { viewtype, autosum: 1 })
+  const cols = [text('a'), summed('written', 'number'), summed('plain', 'text'), summed('whole', 'number')]
+  const { page, texts } = await show({ cols }, [
+    { a: 'x', written: '1,200.50', plain: 1200.5, whole: 1200.5 },
+    { a: 'y', written: '85', plain: 0.25, whole: 3 },
+  ])
+  expect(texts()).toEqual(['x|1,200.50|1200.5|1,201', 'y|85|0.25|3'])
+  const sums = [...page.querySelectorAll('tfoot td')].map(({ textContent }) => textContent)
+  expect(sums).toEqual(['合计', '1,285.5', '1,200.75', '1,204'])
+})
+
 test('choices typed into a cell that holds several join the picked ones', async () => {
   const choices = ['红', '黄', '蓝'].map((label, at) => ({ label, value: String(at) }))
   const colours = text('a', { edittype: 'select', options: { options: { multiple: 1, options: choices } } })

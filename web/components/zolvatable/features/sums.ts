@@ -2,7 +2,7 @@ import { computed, reactive } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
 import { showsNumbers } from '@common/fields/value-kinds'
-import { shownNumber } from '@/lib/format/numbers'
+import { amountText, shownFigure, shownNumber } from '@/lib/format/numbers'
 import { isLine } from '@/lib/lines'
 import { getLang } from '@/lib/translation'
 import { columnTitles } from '@/components/host/column-names'
@@ -32,8 +32,18 @@ const watched = (rows: readonly Row[]) =>
   rows.length > longestWatched ? rows : rows.map((row) => reactive(row))
 
 export const sums: GridFeature<Sums> = (grid) => {
-  const shownSum = (column: GridColumn, sum: unknown) =>
-    sumText(grid.writtenAs(column), sum, grid.shownDigits(column))
+  /** Texts such as "1,200.50" stand in number columns, too. */
+  const hasText = (rows: readonly Row[], field: string) =>
+    rows.some(({ [field]: value }) => typeof value === 'string' && Number.isNaN(Number(value)))
+
+  /** Cells that no setting rounds show all their decimals, and so does their sum. */
+  function shownSum(column: GridColumn, sum: unknown): string {
+    const written = grid.writtenAs(column)
+    const digits = grid.shownDigits(column)
+    const isRounded = digits > 0 || !isBlank(written.viewformatter) || Number.isInteger(Number(sum))
+    const isWhole = !isRounded && (!showsNumbers(written) || hasText(grid.keptRows, column.field ?? ''))
+    return isWhole ? amountText(shownFigure(Number(sum))) : sumText(written, sum, digits)
+  }
 
   const isSummed = (column: GridColumn) => isOn(column.autosum) && grid.isColumnShown(column)
 
