@@ -1,5 +1,6 @@
 import { isEmptyText } from './blank'
 import { isCellError, type CellContent } from './cell-content'
+import { countedIn, type CountedIn } from './counted-in'
 import { halfWidth } from './half-width'
 import { readNumber } from './read-number'
 import type { Sheet } from './read-workbook'
@@ -40,6 +41,13 @@ const textOf = (cell: unknown) => String(cell ?? '').trim()
 
 /** A heading and notes may stand above the titles. */
 export const mostAbove = 10
+
+/** What the numbers of a sheet are counted in, as far as the rows above its titles say it. */
+export const countedAbove = (rows: readonly ReadRow[], titles: number): CountedIn | undefined =>
+  rows
+    .filter(({ number }) => number < titles)
+    .flatMap(({ cells }) => countedIn(cells.map(textOf).join(' ')) ?? [])
+    .at(-1)
 
 /** What a row of titles stands for, which is the row `number`. */
 export interface Head {

@@ -1,3 +1,5 @@
+import type { CountedIn } from '../counted-in'
+
 /** What an import changes or leaves out, beside the faults that keep its rows from being saved. */
 export interface ImportRemarks {
   /** Numbers with more decimals than their fields: the first of them, by the number of their row. */
@@ -13,6 +15,8 @@ export interface ImportRemarks {
   /** Other sheets of the file, which nobody has read. */
   sheets?: string[]
   omitted?: OmittedRows
+  /** What is said above the titles of the numbers below them. */
+  counted?: CountedIn
   /** The numbers of records that were made of several rows. */
   joined?: string[]
 }

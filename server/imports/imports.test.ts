@@ -40,6 +40,7 @@ async function upload(
     merged = [] as string[],
     others = {} as Record<string, unknown[][]>,
     hidden = [] as number[],
+    multiplied = '',
   } = {},
 ): Promise<Uploaded> {
   const workbook = new excel.Workbook()
@@ -51,7 +52,7 @@ async function upload(
   const body = new FormData()
   body.set('file', new Blob([await workbook.xlsx.writeBuffer()]))
   body.set('filename', '导入.xlsx')
-  const address = `${base}/plat/uploadimportdata1?vo=${model}&class=${importClass}&formid=${formid}`
+  const address = `${base}/plat/uploadimportdata1?vo=${model}&class=${importClass}&formid=${formid}&multiplied=${multiplied}`
   return (await (await fetch(address, { method: 'POST', headers: person, body })).json()) as Uploaded
 }
 
@@ -507,6 +508,20 @@ it('takes none of the titles that stand below several headings, and says below w
     ['column_5', '调整后 信用额度'],
     ['cphone', '电话'],
   ])
+})
+
+it('says what a file counts in, and writes out the columns that its user names before they are rounded', async () => {
+  const rows = [
+    ['恒昌贸易 客户信用表', '', '编制单位：万达', '单位：万元'],
+    ['客户编码', '客户名称', '信用额度', '信用天数'],
+    ['NEW1', '甲', 12.345678, 30],
+  ]
+  const plain = await upload('customer', rows)
+  expect(plain.remarks.counted).toEqual({ name: '万元', factor: 10_000 })
+  expect(plain.result).toMatchObject([{ icredit: 12.35 }])
+  const { result, remarks } = await upload('customer', rows, { multiplied: 'icredit,ccode' })
+  expect(result).toMatchObject([{ ccode: 'NEW1', icredit: 123_456.78, column_4: 30 }])
+  expect(remarks.rounded).toEqual([])
 })
 
 it('knows titles by what they say, unless several are alike', async () => {

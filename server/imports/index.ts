@@ -29,7 +29,7 @@ import { fieldsOfFiles, importFields } from './fields'
 import { deleteMappings, listMappings, mappingsOf, saveMappings } from './column-mappings'
 import { joinRows } from './join-rows'
 import { mostColumns, rowCounter, type SheetRow } from './limits'
-import { readTable } from './read'
+import { multiplyCounted, readTable } from './read'
 import { checkTurns, earlierImport, saveImport, sendAhead } from './save'
 import { contentOf, noteSources } from './sources'
 import { writeTemplate } from './template'
@@ -102,8 +102,13 @@ export const importOperations = [
 
   operation(
     'uploadimportdata1',
-    { fields: { vo: required, formid: text, class: text }, right: 'user', plain: true },
-    async ({ vo, formid, class: importClass }, context) => {
+    {
+      // The fields whose numbers are multiplied, where the file leaves out zeros.
+      fields: { vo: required, formid: text, class: text, multiplied: text },
+      right: 'user',
+      plain: true,
+    },
+    async ({ vo, formid, class: importClass, multiplied }, context) => {
       const { db, user, now } = context
       const model = allowedModel(vo, context)
       await context.takeTurn()
@@ -117,13 +122,14 @@ export const importOperations = [
         if ((await stat(whole)).size > largestFile) refuse('文件不能超过30M')
         const mappings = mappingsOf(db, user, vo, importClass)
         const words = wordsOf(db, fields)
-        const { columns, rows, remarks, file, sheets, omitted, joined } = await checkTurns.during(
+        const { columns, rows, remarks, file, sheets, omitted, counted, joined } = await checkTurns.during(
           user.code,
           async () => {
             const table = await readTable(whole, context, (titles) =>
               columnsOf(fields, titles, mappings, words),
             )
             const contents = await mapInPieces(table.rows, (row) => contentOf(row, table.columns))
+            await multiplyCounted(table, commaList(multiplied))
             const joined = await joinRows(table.rows, model, fields)
             await words.readChoices(table.rows)
             const checked = await checkRows(importer, model, table.rows)
@@ -133,7 +139,7 @@ export const importOperations = [
         )
         return reply({
           ...(await rowsToClient(rows)),
-          remarks: { ...remarks, sheets, omitted, joined },
+          remarks: { ...remarks, sheets, omitted, counted, joined },
           comp: '1',
           // Its save may come again.
           goeson: true,

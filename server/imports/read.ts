@@ -1,7 +1,18 @@
 import { createHash } from 'node:crypto'
-import { findHead, mostAbove, recordFinder, type Head, type ReadRow } from '../../common/sheet-table'
+import { countedFor, type CountedIn } from '../../common/counted-in'
+import { readNumber } from '../../common/read-number'
+import { storedNumber } from '../../common/rounding'
+import {
+  countedAbove,
+  findHead,
+  mostAbove,
+  recordFinder,
+  type Head,
+  type ReadRow,
+} from '../../common/sheet-table'
 import type { OmittedRows } from '../../common/wire/import-remarks'
 import type { CallContext } from '../core/operation'
+import { eachInPieces } from '../core/pace'
 import { readInProcess } from '../files/reader-process'
 import { isMeant, rowOf, type Column } from './columns'
 import { rowCounter, type SheetRow } from './limits'
@@ -17,6 +28,7 @@ interface Table {
   /** The names of its other sheets. */
   sheets: string[]
   omitted: OmittedRows
+  counted?: CountedIn | undefined
 }
 
 /** The first sheet of a workbook: its titles, which give the columns, and the rows below them. */
@@ -40,7 +52,7 @@ export async function readTable(
     if (!head) return
     const { columns, places, titles, number } = head
     const { isRecord, omitted } = recordFinder(titles)
-    Object.assign(table, { columns, omitted })
+    Object.assign(table, { columns, omitted, counted: countedAbove(first, number) })
     take = (row) => void (isRecord(row) && table.rows.push(count(rowOf(row, columns, places))))
     first.filter((row) => row.number > number).forEach((row) => take(row))
   }
@@ -55,6 +67,24 @@ export async function readTable(
   )
   if (shown < mostAbove) takeFirst()
   return { ...table, file: hash.digest('hex') }
+}
+
+/** Writes out what the file counts in thousands, say, in the columns of these fields. */
+export async function multiplyCounted(
+  { columns, rows, counted }: Table,
+  fields: readonly string[],
+): Promise<void> {
+  const factors = columns.flatMap(({ field, title }) => {
+    const factor = fields.includes(field) ? countedFor(title, counted)?.factor : undefined
+    return factor ? [{ field, factor }] : []
+  })
+  if (!factors.length) return
+  await eachInPieces(rows, (row) => {
+    for (const { field, factor } of factors) {
+      const number = readNumber(row[field])
+      if (number !== undefined) row[field] = storedNumber(number * factor)
+    }
+  })
 }
 
 interface KnownHead extends Head {

@@ -1,3 +1,4 @@
+import type { RecordData } from '@common/wire/record-data'
 import { nextTick } from 'vue'
 import { isOn } from '@common/design'
 import { withBusy } from '@/lib/busy'
@@ -17,7 +18,7 @@ import { inputsOnPage } from './on-page'
 import { displayColumns } from './record/ask'
 import { beginRows } from './record/changes'
 import { closedUserFields, firstToFill, startRows } from './record/defaults'
-import { readRecord, type RecordData } from './record/read'
+import { readRecord } from './record/read'
 import { awaitedFields } from './references'
 import { confirmLoss } from './unanswered'
 

@@ -113,6 +113,32 @@ test('a column that is pointed at another field becomes one of that field, with 
   expect(host.tableschama).toMatchObject([{ field: 'count', title: '人员>人数' }])
 })
 
+test('a column that is pointed at a field is checked, and asked about where it counts in thousands', async () => {
+  const { host } = openHost(0)
+  host.afterUpload({
+    result: [{ column_1: 1.5, link_id: '1' }],
+    result1: [{ field: 'column_1', title: '预算（千元）', type: '文本' }],
+  })
+  vi.mocked(callOperation).mockResolvedValue({
+    bsuc: true,
+    result: [{ amount: 1.5, link_id: '1' }],
+  } as never)
+  const target = { field: 'amount', title: '金额', type: '数字' }
+  const [, , column] = host.tbconfig.cols
+  Object.assign(column ?? {}, host.pointColumn('column_1', target))
+  await vi.waitFor(() => expect(callOperation).toHaveBeenCalled())
+  const [name, sent] = vi.mocked(callOperation).mock.lastCall ?? []
+  expect([name, sent]).toMatchObject(['uploadimportdatacheck', { colref: '预算（千元）>金额' }])
+
+  await vi.waitFor(() => expect(host.countedColumns).toMatchObject([{ field: 'amount', factor: 1000 }]))
+  vi.mocked(callOperation).mockClear()
+  vi.mocked(confirm).mockResolvedValueOnce(false)
+  await host.saveBatchImport()
+  expect(callOperation).not.toHaveBeenCalled()
+  await host.multiplyColumns([])
+  expect(host.countedColumns).toEqual([])
+})
+
 test('what is wrong with a row is read in the language of the user', async () => {
   store.set('zolva_lang', 'clang1')
   keepTable({ langinfo: [{ cdes: '“{0}”不能为空', clang1: '"{0}" is required' }] })

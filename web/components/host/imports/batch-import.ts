@@ -1,6 +1,7 @@
-import { computed, reactive, toRaw } from 'vue'
+import { computed, nextTick, reactive, toRaw } from 'vue'
 import { addressPart } from '@common/address-part'
 import { isBlank } from '@common/blank'
+import { countedFor, type CountedIn } from '@common/counted-in'
 import type { GridColumn, TableDescriptor } from '@common/design'
 import { asText } from '@common/heard'
 import { say } from '@common/sentence'
@@ -16,7 +17,7 @@ import { failureText, TransportError } from '@/lib/request/failure'
 import { accepted, callOperation, Refusal } from '@/lib/request/operation'
 import { server } from '@/lib/server'
 import { tellLists } from '@/lib/stored-records'
-import { getLang } from '@/lib/translation'
+import { getLang, listed } from '@/lib/translation'
 import { busyOrAlert } from '../busy-or-alert'
 import { runCallback } from '../callbacks'
 import type { FormFeature, Row } from '../host'
@@ -55,6 +56,12 @@ export interface EarlierImport {
   links?: string[]
 }
 
+/** A column with numbers that the file counts in thousands, say. */
+export interface CountedColumn extends CountedIn {
+  field: string
+  title: string
+}
+
 /** Many records from one workbook. The server reads, checks and saves; here users correct what it found. */
 export interface BatchImport {
   batchvisible: boolean
@@ -84,10 +91,16 @@ export interface BatchImport {
   earlierImport: EarlierImport | undefined
   /** How many records the last import has stored. */
   importedCount: number | undefined
+  /** The user has yet to say whether these are to be multiplied. */
+  readonly countedColumns: CountedColumn[]
+  /** The user has said it of these. */
+  decidedColumns: (CountedColumn & { isMultiplied: boolean })[]
   readonly tbconfig: TableDescriptor
   batchImport(vo?: string, cls?: string, pagesize?: number, after?: AfterImport): void
   uploadFile(request: { file: File }): Promise<void>
   afterUpload(reply: UploadedRows): void
+  /** Reads the file again, with the numbers of these columns multiplied. The others stay as they are. */
+  multiplyColumns(fields: readonly string[]): Promise<void>
   /** Points a column of the file at another field, and gives what the table's column is then. */
   pointColumn(from: string, target: Pick<FileColumn, 'field' | 'title'>): Partial<GridColumn>
   /**
@@ -128,16 +141,34 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
   let afterImport: AfterImport | undefined
   let goesOn = false
   let file = ''
+  /** What was chosen last, to be read again. */
+  let chosen: File | undefined
+  let isCorrected = false
   const voucherType = () => host.voucherinfo.voucherno
   /** The form says what its records must have, and computes. */
   const whatFor = () => `vo=${addressPart(voucherType())}&formid=${addressPart(host.formid)}`
 
-  function uploadAddress(): string {
+  function uploadAddress(multiplied: readonly string[]): string {
     const { baseUrl, edition } = server()
-    const query = `${whatFor()}&class=${addressPart(host.batchimportinfo.batchimportclass)}`
+    const query = `${whatFor()}&class=${addressPart(host.batchimportinfo.batchimportclass)}&multiplied=${addressPart(multiplied.join(','))}`
     return edition === 'framework'
       ? `${baseUrl}sysplat/dataget/data.ashx?type=uploadimportdata1&${query}`
       : `${baseUrl}plat/uploadimportdata1?${query}`
+  }
+
+  /** Whether there was an answer. */
+  async function read(file: File, decided: BatchImport['decidedColumns']): Promise<boolean> {
+    const chunkedFrom = server().edition === 'framework' ? Infinity : largestWhole
+    const multiplied = decided.filter(({ isMultiplied }) => isMultiplied).map(({ field }) => field)
+    const reply = await withBusy('正在上传文件，请稍后...', () =>
+      uploadFile<UploadedRows>(uploadAddress(multiplied), file, { chunkedFrom }),
+    )
+    if (!reply) return false
+    chosen = file
+    isCorrected = false
+    host.decidedColumns = decided
+    host.afterUpload(reply)
+    return true
   }
 
   /** Sends the rows in chunks before the save, which names them by their key. */
@@ -159,6 +190,12 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
   function mayRepeat({ time, saved }: EarlierImport): Promise<boolean> {
     const question = getLang('文件中的数据已于 {0} 导入过 {1} 张单据，再次导入会使它们重复。确认继续吗？')
     return confirm(question.replace('{0}', time).replace('{1}', String(saved)), '导入')
+  }
+
+  function mayStayCounted(columns: readonly CountedColumn[]): Promise<boolean> {
+    const question = getLang('文件中以下列的数字以“{0}”为单位，还没有换算：{1}。确认按原数导入吗？')
+    const titles = columns.map(({ title }) => title)
+    return confirm(question.replace('{0}', columns[0]?.name ?? '').replace('{1}', listed(titles)), '导入')
   }
 
   /** Asks for the save of an import, for the first time or once more. */
@@ -233,6 +270,15 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
     begunColumns: [],
     earlierImport: undefined,
     importedCount: undefined,
+    countedColumns: computed(() => {
+      const decided = new Set(host.decidedColumns.map(({ field }) => field))
+      return host.tbconfig.cols.flatMap(({ field = '', label = '', edittype }) => {
+        const isOpen = edittype === 'number' && !decided.has(field)
+        const counted = isOpen ? countedFor(label, host.importremarks.counted) : undefined
+        return counted ? { ...counted, field, title: label } : []
+      })
+    }),
+    decidedColumns: [],
     tbconfig: computed(() => {
       const { pagesize } = host.batchimportinfo
       return reactive(
@@ -252,17 +298,25 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
       host.begunColumns = []
       host.earlierImport = undefined
       host.importedCount = undefined
+      host.decidedColumns = []
       host.unfinishedImport ??= unfinishedImport(voucherType())
       host.batchvisible = true
     },
 
     async uploadFile({ file }) {
       if (file.size > largestFile) return toast.warning('文件不能超过30M')
-      const chunkedFrom = server().edition === 'framework' ? Infinity : largestWhole
-      const reply = await withBusy('正在上传文件，请稍后...', () =>
-        uploadFile<UploadedRows>(uploadAddress(), file, { chunkedFrom }),
-      )
-      if (reply) host.afterUpload(reply)
+      await read(file, [])
+    },
+
+    async multiplyColumns(fields) {
+      const decided = host.countedColumns.map((column) => ({
+        ...column,
+        isMultiplied: fields.includes(column.field),
+      }))
+      const all = [...host.decidedColumns, ...decided]
+      if (!chosen || !fields.length) return void (host.decidedColumns = all)
+      const question = '换算时会重新读取文件，在这里修改的内容会丢失。确认继续吗？'
+      if (!isCorrected || (await confirm(question, '换算'))) await read(chosen, all)
     },
 
     afterUpload({ result, result1, result2, goeson, ...reply }) {
@@ -301,6 +355,8 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
       const [heading = ''] = place ? (columns[place]?.title ?? '').split('>') : []
       const column = { length: '', ...target, title: `${heading}>${target.title}` }
       if (place) columns[place] = column
+      // The table gets its new label first, by which the server remembers it.
+      void nextTick(host.doRechek)
       return { viewtype: '', viewformatter: '', options: {}, ...columnSettings(column, host.getReferInfo) }
     },
 
@@ -317,6 +373,7 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
     },
 
     noteEmptied(row: Row & ImportMarks, field, value) {
+      isCorrected = true
       const column = Object.values(host.tableschama).find((one) => one.field === field)
       const mayBeEmpty = column?.mayDiffer && String(column.bnull) !== '0'
       if (mayBeEmpty && isBlank(value)) row._filled = { ...row._filled, [field]: '' }
@@ -353,8 +410,8 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
       if (!reply) return
       host.batchimportdata = readRows(reply.result)
       // What was said of the file itself.
-      const { sheets, omitted, joined } = host.importremarks
-      host.importremarks = { ...(reply.remarks ?? noRemarks), sheets, omitted, joined }
+      const { sheets, omitted, counted, joined } = host.importremarks
+      host.importremarks = { ...(reply.remarks ?? noRemarks), sheets, omitted, counted, joined }
       await findBegun()
     },
 
@@ -366,6 +423,7 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
       if (isLarge && !(await confirm('当前单据数量超过2万条，导入可能比较慢，是否继续？', '导入'))) return
       const bfast = host.batchimport_fast ? '1' : '0'
       if (rows.some(({ cerror_msg }) => cerror_msg)) return toast.failure('存在不合法数据，请检查')
+      if (host.countedColumns.length && !(await mayStayCounted(host.countedColumns))) return
       if (host.earlierImport && !(await mayRepeat(host.earlierImport))) return
       host.earlierImport = undefined
 

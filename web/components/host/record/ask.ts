@@ -1,3 +1,4 @@
+import type { RecordData } from '@common/wire/record-data'
 import { dataField } from '@common/fields/column-kinds'
 import type { OpReply } from '@common/reply'
 import type { BodyFieldRules, FieldRules } from '@common/wire/approval'
@@ -7,7 +8,7 @@ import type { ApprovalTaskInfo, NodeSettings } from '../approval'
 import { gridsOf } from '../bodies'
 import type { FormHost } from '../host'
 import { recordLimitValues } from '../limit-values'
-import { isRecordData, type RecordData } from './read'
+import { isRecordData } from './read'
 
 export interface RecordReply extends OpReply<{
   data?: RecordData
