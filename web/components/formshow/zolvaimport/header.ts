@@ -1,12 +1,14 @@
 import { hasLostDigits, isCellError, noResult, type CellContent } from '@common/cell-content'
+import { countedFor, type CountedIn } from '@common/counted-in'
 import type { GridColumn } from '@common/design'
 import { columnKind } from '@common/fields/column-kinds'
 import { columnLetters } from '@common/sheet-markup'
-import { findHead, recordFinder, rowsOf, type ReadRow } from '@common/sheet-table'
+import { countedAbove, findHead, recordFinder, rowsOf, type ReadRow } from '@common/sheet-table'
 import { meantBy } from '@common/titles'
 import type { OmittedRows } from '@common/wire/import-remarks'
 import { inEveryLanguage } from '@/lib/translation'
 import type { Sheet } from '@/lib/workbook'
+import { isNumberColumn } from '@/components/zolvatable/core/cell-form'
 import { isFileColumn } from '@/components/zolvatable/files/cell-file'
 import { labelOf, parentOf } from './columns'
 
@@ -18,6 +20,8 @@ export interface Header {
   omitted: OmittedRows
   /** Where the sheet has the values of each column, in the order of the grid. */
   places: Map<GridColumn, number>
+  /** The numbers that the sheet counts in thousands, say. */
+  counted: Map<GridColumn, CountedIn>
   /** The headings of filled columns that are not imported. */
   lost: string[]
   /** The cells below whose formulas have failed: "C3: #REF!". */
@@ -54,6 +58,13 @@ export function readHeader(
       return place === undefined ? [] : [[column, place]]
     }),
   )
+  const above = countedAbove(read, number)
+  const counted = new Map(
+    [...places].flatMap(([column, place]) => {
+      const own = isNumberColumn(column) && countedFor(`${labels[place] ?? ''}>${labelOf(column)}`, above)
+      return own ? [[column, own]] : []
+    }),
+  )
   const known = new Set([...found].flatMap(([column, place]) => (isFileColumn(column) ? [] : place)))
   const cellsWith = (isMeant: (cell: CellContent) => boolean) =>
     [...new Set(places.values())].flatMap((place) =>
@@ -65,6 +76,7 @@ export function readHeader(
   return {
     rows,
     places,
+    counted,
     omitted: finder.omitted,
     lost: Array.from({ length: width }, (_, place) => place)
       .filter((place) => !known.has(place) && rows.some(({ cells }) => textOf(cells[place])))

@@ -1,7 +1,10 @@
 import { markRaw, reactive } from 'vue'
+import type { CellContent } from '@common/cell-content'
 import { isOn, type GridColumn, type TableDescriptor } from '@common/design'
 import { fieldOf } from '@common/fields/field'
+import { readNumber } from '@common/read-number'
 import type { OpReply } from '@common/reply'
+import { storedNumber } from '@common/rounding'
 import type { OmittedRows } from '@common/wire/import-remarks'
 import { asMarkup } from '@/kit/escape'
 import { withBusy } from '@/lib/busy'
@@ -14,6 +17,7 @@ import { getLang, inEveryLanguage, listed } from '@/lib/translation'
 import { readWorkbook, sheetNames, unreadable, writeHeaders, type Sheet } from '@/lib/workbook'
 import type { BodyRow, FormHost, Row } from '@/components/host'
 import { gridOf, rowsOf, sourceOf } from '@/components/host/bodies'
+import type { CountedColumn } from '@/components/host/imports/batch-import'
 import { choiceRows } from '@/components/host/column-names'
 import {
   exportedColumns,
@@ -34,6 +38,8 @@ export interface Importer {
   arrmeta: FieldInfo[]
   /** What was read, by data source. */
   arrbodydata: Record<string, BodyRow[]>
+  /** The columns that the file counts in thousands, say, until the user has said whether to multiply them. */
+  countedColumns: CountedColumn[]
   /** Rows of its sheets that are none. */
   omitted: OmittedRows
   /** The headings of filled columns that are not imported. */
@@ -53,7 +59,9 @@ export interface Importer {
   tables: TableDescriptor[]
   loadMeta(): Promise<void>
   doExport(): Promise<void>
-  choose_file(file: File): Promise<void>
+  choose_file(file: File, multiplied?: readonly string[]): Promise<void>
+  /** Reads the file again, with the numbers of these columns multiplied. */
+  multiplyColumns(fields: readonly string[]): Promise<void>
 }
 
 interface MetaReply extends OpReply<FieldInfo[]> {
@@ -66,6 +74,29 @@ interface Body {
   names: string[]
   fields: FieldInfo[]
   grid?: { columns: GridColumn[]; exported: GridColumn[] }
+}
+
+const countedOf = (source: string, { counted }: Header): CountedColumn[] =>
+  [...counted].map(([column, own]) => ({
+    ...own,
+    field: `${source}.${column.field ?? ''}`,
+    title: getLang(labelOf(column)),
+  }))
+
+/** The rows of a sheet, with all zeros of the columns that are to be multiplied. */
+function writtenOut({ rows, places, counted }: Header, isMultiplied: (column: GridColumn) => boolean) {
+  const factors = new Map(
+    [...counted].flatMap(([column, { factor }]) =>
+      isMultiplied(column) ? [[places.get(column), factor]] : [],
+    ),
+  )
+  if (!factors.size) return rows
+  const cellOf = (cell: CellContent, place: number) => {
+    const factor = factors.get(place)
+    const number = factor && readNumber(cell)
+    return number ? storedNumber(number * factor) : cell
+  }
+  return rows.map((row) => ({ ...row, cells: Array.from(row.cells, cellOf) }))
 }
 
 /** The sheets by their bodies. One that a grid has exported has a name of its own: its headings tell where it belongs. */
@@ -123,7 +154,11 @@ export function createImporter(
 
   function read(
     sheets: readonly Sheet[],
-  ): Pick<Importer, 'arrbodydata' | 'omitted' | 'lost' | 'errors' | 'unsolved' | 'cut' | 'unread'> {
+    multiplied?: readonly string[],
+  ): Pick<
+    Importer,
+    'arrbodydata' | 'countedColumns' | 'omitted' | 'lost' | 'errors' | 'unsolved' | 'cut' | 'unread'
+  > {
     const known = bodies()
     const found = sheetsByBody(sheets, known)
     const headers = [...found.values()]
@@ -131,11 +166,14 @@ export function createImporter(
     for (const column of unread) for (const { places } of headers) places.delete(column)
     const rows = known.flatMap(({ source, grid }) => {
       if (!grid) return []
-      const { rows: read = [], places = new Map<GridColumn, number>() } = found.get(source) ?? {}
-      return [[source, readRows(read, places, form.remotedata)]]
+      const header = found.get(source)
+      if (!header) return [[source, []]]
+      const isMultiplied = ({ field = '' }: GridColumn) => !!multiplied?.includes(`${source}.${field}`)
+      return [[source, readRows(writtenOut(header, isMultiplied), header.places, form.remotedata)]]
     })
     return {
       arrbodydata: Object.fromEntries(rows) as Importer['arrbodydata'],
+      countedColumns: multiplied ? [] : [...found].flatMap(([source, header]) => countedOf(source, header)),
       omitted: {
         hidden: headers.flatMap(({ omitted }) => omitted.hidden),
         others: headers.flatMap(({ omitted }) => omitted.others),
@@ -189,6 +227,7 @@ export function createImporter(
     arralias: [],
     arrmeta: [],
     arrbodydata: {},
+    countedColumns: [],
     omitted: { hidden: [], others: [] },
     lost: [],
     errors: [],
@@ -223,12 +262,12 @@ export function createImporter(
       })
     },
 
-    async choose_file(file) {
+    async choose_file(file, multiplied) {
       const { file: former } = importer
       importer.file = markRaw(file)
       const found = await withBusy('数据导入中...', async () => {
         await metaLoaded()
-        return read(await readWorkbook(file))
+        return read(await readWorkbook(file), multiplied)
       })
       // Another file may have been chosen meanwhile.
       if (importer.file !== file) return
@@ -239,6 +278,11 @@ export function createImporter(
       const counts = Object.values(found.arrbodydata).map((rows) => rows.length)
       if (!counts.some(Boolean)) toast.warning('文件中没有可导入的数据')
       if (counts.some((count) => count > manyRows)) toast.warning('数据量超过2000，建议分次导入')
+    },
+
+    async multiplyColumns(fields) {
+      if (importer.file && fields.length) await importer.choose_file(importer.file, fields)
+      else importer.countedColumns = []
     },
   })
   return importer

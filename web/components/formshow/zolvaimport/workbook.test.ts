@@ -126,6 +126,19 @@ test.each([
   expect(fresh.replaced).toEqual([])
 })
 
+test('whoever imports a sheet that counts in thousands says which columns are written out', async () => {
+  const numbers = { edittype: 'number', viewtype: 'number' }
+  const imported = await importer([column('code', '编码'), column('done', '金额', numbers)])
+  const workbook = new excel.Workbook()
+  workbook.addWorksheet('明细').addRows([['', '单位：千元'], ['编码', '金额'], ['A1', 1.1]])
+  await imported.choose_file(await fileOf(workbook))
+  expect(imported.arrbodydata.lines).toMatchObject([{ code: 'A1', done: 1.1 }])
+  expect(imported.countedColumns).toMatchObject([{ field: 'lines.done', title: '金额', factor: 1000 }])
+  await imported.multiplyColumns(['lines.done'])
+  expect(imported.arrbodydata.lines).toMatchObject([{ code: 'A1', done: 1100 }])
+  expect(imported.countedColumns).toEqual([])
+})
+
 test('names are no values while the choices that they stand for did not come', async () => {
   const town = { bremote: '1', datasource: 'towns', valuename: 'id', labelname: 'name' }
   const cols = [
