@@ -41,6 +41,7 @@ export function withRoom({ width = Infinity, ...given }: Figures) {
   const { series, isTurned, isStacked } = given
   const averages = isTurned ? 0 : widthOfAverages(series)
   const hasMarks = !isTiny(width)
+  const isMixed = new Set(series.map(({ type }) => type)).size > 1
   const isBeside = averages < width / 4
   const { right: margin = 0 } = given.grid
   const isCut = isBeside && averages > (number(margin) ?? Infinity)
@@ -61,6 +62,7 @@ export function withRoom({ width = Infinity, ...given }: Figures) {
       const pins = isInside(one) ? [] : marks.map((mark) => markedIn(one, mark).at)
       return {
         ...one,
+        ...(isMixed && one.type === 'line' && { label: { ...(one.label as Settings), ...framed } }),
         ...(hasMarks &&
           Boolean(markPoint) && {
             markPoint: isTurned ? markPoint : markPointIn(room, { ...one, markPoint }),
@@ -133,6 +135,9 @@ interface Mark {
   name: string
 }
 
+/** Beside bars, a frame in the colour of its line says whose a figure is. */
+const framed = { borderColor: 'inherit', borderWidth: 1, borderRadius: 3, padding: [2, 3] }
+
 const hidden = { fontSize: 0 }
 
 interface BarLabel extends PlacedLabel {
@@ -169,7 +174,7 @@ function upright(label: BarLabel, position: unknown) {
   const { x, y, width, height } = label.rect
   const length = lengthOf(label)
   const isInBar = height > length + 8
-  // Where the library has it in the middle, it goes on to see to its colour. It turns the way that a label moves, too.
+  // Where the library has it in the middle, it stays there. It turns the way that a label moves, too.
   if (!position) return { rotate: 90, dx: isInBar ? 0 : (height + length) / 2 + 4, dy: 0 }
   const middle = y + (isInBar ? 1 : -1) * (length / 2 + 4)
   return { x: x + width / 2, y: middle, rotate: 90, align: 'center', verticalAlign: 'middle', dx: 0 }

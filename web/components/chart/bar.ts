@@ -266,7 +266,7 @@ function look(settings: Settings, own: Settings): Series {
       fontSize: number(own.fontsize) ?? 12,
       fontWeight: text(own.fontweight) ?? 'normal',
       formatter: ({ value }: { value: unknown }) => amountText(value),
-      minMargin: 4,
+      minMargin: 3,
     }),
     markPoint: marks.length ? { data: marks, label: markLabel } : undefined,
     markLine: isOn(own.showavg)

@@ -17,7 +17,7 @@ function makeTheme(style: CSSStyleDeclaration) {
   const line = token('line')
   const surface = token('surface')
   const small = { color: soft, fontSize: size('small') }
-  // Figures are often wider than their stage, and stand half on it and half on the page.
+  // Figures are often wider than their stage or their bar, and stand half on it and half on the page.
   const label = { color: text, textBorderColor: surface, textBorderWidth: 3 }
   const axis = {
     nameTextStyle: { color: faint },
@@ -80,8 +80,8 @@ function makeTheme(style: CSSStyleDeclaration) {
       contentColor: token('accent'),
       inactiveColor: line,
     },
-    // The library writes figures in bars light or dark, as the bar wants it, within a rim of its colour.
-    bar: { select: { itemStyle: { borderColor: text } } },
+    // The library would colour figures for the bar that they stand in, and they move out of it where it is too small.
+    bar: { label, select: { itemStyle: { borderColor: text } } },
     line: { symbolSize: 5, label },
     pie: { itemStyle: { borderColor: surface } },
     funnel: { label },
