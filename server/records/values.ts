@@ -27,8 +27,7 @@ export function storedValue(field: ModelField, received: unknown): SqlValue {
     case 'integer':
       return readNumber(text, field)
     case 'date':
-      // Some controls send the time of day with it.
-      return readDay(localText(text).split(/[T ]/)[0] ?? '') ?? refuse(say`“${title}”不是有效的日期`)
+      return readDay(localText(text).trim().replace(timeOfDay, '')) ?? refuse(say`“${title}”不是有效的日期`)
     case 'datetime':
       return readTime(localText(text)) ?? refuse(say`“${title}”不是有效的时间`)
     default:
@@ -37,6 +36,9 @@ export function storedValue(field: ModelField, received: unknown): SqlValue {
       return text
   }
 }
+
+/** Some controls send it with a date. Whatever else stands there may be another date. */
+const timeOfDay = /[T ]+\d\d?:\d\d(?::\d\d(?:\.\d+)?)?$/
 
 function checkLength({ title, length = longestText }: ModelField, text: string): void {
   if (text.length > length) refuse(say`“${title}”太长，最多 ${length} 个字`)
