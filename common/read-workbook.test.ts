@@ -13,8 +13,8 @@ function workbook(rows: string, { texts = '', after = '' } = {}): Uint8Array {
       ${relation('r2', 'styles', '/xl/styles.xml')}${relation('r3', 'sharedStrings', 'texts.xml')}</Relationships>`,
     'xl/styles.xml': `<styleSheet><numFmts><numFmt numFmtId="164" formatCode="&quot;day &quot;0.00;[Red]-0"/>
       <numFmt numFmtId="165" formatCode="[$-804]h:mm"/>
-      <numFmt numFmtId="166" formatCode="00000"/><numFmt numFmtId="167" formatCode="[h]:mm;@"/></numFmts><cellStyleXfs><xf numFmtId="14"/></cellStyleXfs>
-      <cellXfs>${[0, 14, 31, 164, 165, 166, 167, 10].map((id) => `<xf numFmtId="${id}"/>`).join('')}</cellXfs></styleSheet>`,
+      <numFmt numFmtId="166" formatCode="00000"/><numFmt numFmtId="167" formatCode="[h]:mm;@"/><numFmt numFmtId="168" formatCode="yyyy/mm;@"/></numFmts><cellStyleXfs><xf numFmtId="14"/></cellStyleXfs>
+      <cellXfs>${[0, 14, 31, 164, 165, 166, 167, 10, 27, 17, 168].map((id) => `<xf numFmtId="${id}"/>`).join('')}</cellXfs></styleSheet>`,
     'xl/texts.xml': `<sst>${texts}</sst>`,
     'xl/worksheets/sheet1.xml': `<x:worksheet><x:sheetData>${rows}</x:sheetData>${after}</x:worksheet>`,
   }
@@ -33,6 +33,10 @@ test.each([
   ['a formula with an empty result', '<c><f>80*0.9</f><v/></c>', '#RESULT?'],
   ['a date', '<c s="1"><v>46147</v></c>', day('2026-05-05T00:00')],
   ['a date in the Chinese long form', '<c s="2"><v>46147</v></c>', day('2026-05-05T00:00')],
+  ['a month', '<c s="8"><v>46388</v></c>', '2027年1月'],
+  ['a month by its English name', '<c s="9"><v>46388</v></c>', '2027-01'],
+  ['a month in figures', '<c s="10"><v>46388</v></c>', '2027/01'],
+  ['a day of which only the month shows', '<c s="8"><v>46402</v></c>', day('2027-01-15T00:00')],
   ['a date that was looked up in an empty cell', '<c s="1"><f>Z9</f><v>0</v></c>', undefined],
   ['midnight', '<c s="4"><v>0</v></c>', day('1899-12-30T00:00')],
   ['a number with words in its format', '<c s="3"><v>46147</v></c>', 46147],

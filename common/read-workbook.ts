@@ -161,8 +161,25 @@ function plainText(text: string): string {
   return whole.includes('\r') ? whole.replace(/\r\n?/g, '\n') : whole
 }
 
+/** Months are kept as their first day: the parts between which the cell has the year and the month. */
+interface MonthFormat {
+  writeMonth: (year: number, month: number) => string
+}
+
+/** "yyyy年m月" and "yyyy-mm". English names of months come as numbers, and the year with all of its digits. */
+function monthFormatOf(code: string): MonthFormat | undefined {
+  const [plain = ''] = code.replace(/\[\$[^\]]*]|["\\]/g, '').split(';')
+  const [, between = '', month = '', end = ''] = /^y+([-/.年]?)(m{1,2})(月?)(?:@|份)?$/i.exec(plain) ?? []
+  if (!month && !/^m{3,4}[- ]y+$/i.test(plain)) return undefined
+  const digits = month.length || 2
+  return {
+    writeMonth: (year, number) =>
+      `${year}${month ? between : '-'}${String(number).padStart(digits, '0')}${end}`,
+  }
+}
+
 /** What a format shows of a number. Some make a text of it that says more than the number. */
-type Format = 'number' | 'day' | 'clock' | ((number: number) => string | number)
+type Format = 'number' | 'day' | 'clock' | MonthFormat | ((number: number) => string | number)
 
 /** Codes keep their zeros, shares their sign, and hours go on after a day: "00123", "13%", "26:30". */
 function textFormatOf(code: string): Format | undefined {
@@ -192,11 +209,13 @@ const isDayFormat = (id: number) => (id >= 14 && id <= 22) || (id >= 27 && id <=
 const knownCodes = new Map([
   [9, '0%'],
   [10, '0.00%'],
+  [17, 'mmm-yy'],
+  ...[27, 36, 50, 52, 57].map((id) => [id, 'yyyy年m月'] as const),
   [46, '[h]:mm:ss'],
 ])
 
 function formatOf(id: number, code = knownCodes.get(id)): Format {
-  const textFormat = textFormatOf(code ?? '')
+  const textFormat = textFormatOf(code ?? '') ?? monthFormatOf(code ?? '')
   if (textFormat) return textFormat
   if (code === undefined) return clockFormats.has(id) ? 'clock' : isDayFormat(id) ? 'day' : 'number'
   // Without texts, colours and conditions, as it is for positive numbers.
@@ -246,8 +265,10 @@ function contentReader(
     if (typeof format === 'function' && number >= 0) return format(number)
     if (format === 'number' || number < 0 || number >= endOfYear9999) return number
     // A look-up of an empty cell gives 0, and no calendar has a day 0.
-    if (format === 'day' && number === 0) return undefined
-    return dateOfDayNumber(number + (startsIn1904 && number >= 1 ? daysUntil1904 : 0))
+    if (format !== 'clock' && number === 0) return undefined
+    const day = dateOfDayNumber(number + (startsIn1904 && number >= 1 ? daysUntil1904 : 0))
+    const isMonth = typeof format === 'object' && Number.isInteger(number) && day.getUTCDate() === 1
+    return isMonth ? format.writeMonth(day.getUTCFullYear(), day.getUTCMonth() + 1) : day
   }
 }
 

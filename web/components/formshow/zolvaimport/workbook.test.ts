@@ -127,7 +127,7 @@ test.each([
 })
 
 test('whoever imports a sheet that counts in thousands says which columns are written out', async () => {
-  const numbers = { edittype: 'number', viewtype: 'number' }
+  const numbers = { edittype: 'number', viewtype: 'number' } as const
   const imported = await importer([column('code', '编码'), column('done', '金额', numbers)])
   const workbook = new excel.Workbook()
   workbook.addWorksheet('明细').addRows([['', '单位：千元'], ['编码', '金额'], ['A1', 1.1]])
