@@ -89,3 +89,14 @@ test('a table for sheets and letters keeps lines within their cell, texts as the
   ])
   expect(clipboard.getData('text/plain')).toMatch(/^0012\t42310\t12.345\t/)
 })
+
+test('amounts that queries write as texts are numbers for sheets, all of them', () => {
+  const clipboard = board()
+  putBlock(clipboard, [
+    ['1,200.50', '85'],
+    ['85', '0012'],
+    ['-3,000.00', '1,200'],
+  ])
+  const marked = clipboard.getData('text/html').match(/<td style.*?<\/td>/g) ?? []
+  expect(marked.map((cell) => cell.replace(/<.*?>/g, ''))).toEqual(['85', '0012'])
+})

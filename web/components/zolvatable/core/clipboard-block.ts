@@ -65,15 +65,28 @@ type CopiedCell = string | CopiedNumber
 
 const plain = (cell: CopiedCell) => (typeof cell === 'string' ? cell : String(cell.value))
 
+const amount = /^-?(?:0|[1-9]\d{0,2})(?:,\d{3})*(?:\.\d+)?$/
+
+/** The places of columns whose texts are amounts, as queries write them: "85" is one beside "1,200.50", and no code. */
+function amountPlaces(lines: readonly CopiedCell[][]): Set<number> {
+  const found = new Set<number>()
+  for (const place of lines[0]?.keys() ?? []) {
+    const texts = lines.map((cells) => cells[place]).filter((cell) => cell !== '')
+    const areAmounts = texts.every((cell) => typeof cell === 'string' && amount.test(cell))
+    if (areAmounts && texts.some((cell) => String(cell).includes(','))) found.add(place)
+  }
+  return found
+}
+
 /** Letters show numbers as the page does, and sheets read them, unless the cell shows less than there is. */
-function tableCell(cell: CopiedCell): string {
+function tableCell(cell: CopiedCell, isAmount: boolean): string {
   if (typeof cell !== 'string') {
     const isWhole = Number(cell.shown.replaceAll(',', '')) === cell.value
     return `<td align="right">${isWhole && cell.shown ? cell.shown : cell.value}</td>`
   }
   // Sheets would begin a new row at a line end.
   const text = asMarkup(cell).replace(/\r\n|\r|\n/g, '<br style="mso-data-placement:same-cell">')
-  return `<td${asSheetText(cell)}>${text}</td>`
+  return `<td${isAmount ? '' : asSheetText(cell)}>${text}</td>`
 }
 
 /** A block of cells as spreadsheets copy it. A plain value needs no table. */
@@ -82,6 +95,10 @@ export function putBlock(copied: DataTransfer, lines: readonly CopiedCell[][]): 
   const text = texts.length > 1 ? texts.map((line) => `${line}\r\n`).join('') : (texts[0] ?? '')
   copied.setData('text/plain', text)
   if (text === plain(lines[0]?.[0] ?? '')) return
-  const rows = lines.map((line) => `<tr>${line.map(tableCell).join('')}</tr>`)
+  const amounts = amountPlaces(lines)
+  const rows = lines.map((line) => {
+    const cells = line.map((cell, place) => tableCell(cell, amounts.has(place)))
+    return `<tr>${cells.join('')}</tr>`
+  })
   copied.setData('text/html', `${ownTable} cellpadding="4">${rows.join('')}</table>`)
 }
