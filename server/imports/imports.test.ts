@@ -117,13 +117,33 @@ it('reads dates however a cell says them', async () => {
 })
 
 it('takes no date from what is none: an empty cell that was looked up, a year, a time, two days, one that may lack its zero', async () => {
-  const cells = [{ formula: 'Z9', result: 0 }, 2026, 202605, 0.5, '8:30', '2027-1-1 至 2027-3-31', 5.2, 2026.1, 2026.4]
+  const cells = [
+    { formula: 'Z9', result: 0 },
+    2026,
+    202605,
+    0.5,
+    '8:30',
+    '2027-1-1 至 2027-3-31',
+    5.2,
+    2026.1,
+    2026.4,
+  ]
   const { result } = await upload('customer', [
     ['客户编码', '客户名称', '合作日期'],
     ...cells.map((cell, place) => [`NEW${place}`, '甲', cell]),
   ])
   const fault = '“合作日期”不是有效的日期'
-  expect(result.map((row) => row.cerror_msg)).toEqual(['', fault, fault, fault, fault, fault, fault, fault, ''])
+  expect(result.map((row) => row.cerror_msg)).toEqual([
+    '',
+    fault,
+    fault,
+    fault,
+    fault,
+    fault,
+    fault,
+    fault,
+    '',
+  ])
   expect([result[0]?.dsince, result[8]?.dsince]).toEqual(['', '2026/04/01'])
 })
 

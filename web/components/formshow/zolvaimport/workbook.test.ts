@@ -130,7 +130,11 @@ test('whoever imports a sheet that counts in thousands says which columns are wr
   const numbers = { edittype: 'number', viewtype: 'number' } as const
   const imported = await importer([column('code', '编码'), column('done', '金额', numbers)])
   const workbook = new excel.Workbook()
-  workbook.addWorksheet('明细').addRows([['', '单位：千元'], ['编码', '金额'], ['A1', 1.1]])
+  workbook.addWorksheet('明细').addRows([
+    ['', '单位：千元'],
+    ['编码', '金额'],
+    ['A1', 1.1],
+  ])
   await imported.choose_file(await fileOf(workbook))
   expect(imported.arrbodydata.lines).toMatchObject([{ code: 'A1', done: 1.1 }])
   expect(imported.countedColumns).toMatchObject([{ field: 'lines.done', title: '金额', factor: 1000 }])
