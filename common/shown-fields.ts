@@ -8,6 +8,8 @@ export interface ShownField {
   title: string
   /** Its sum stands below the rows. */
   isSummed?: boolean
+  /** It stands there as a code for cameras. */
+  isCode?: boolean
 }
 
 interface Shown {
@@ -33,7 +35,9 @@ export function* shownFields(list: unknown, shown: Shown, body = ''): Generator<
       continue
     }
     const field = type === 'image' ? options?.field : control.field
-    if (type && field) yield { field: fieldPath(body, String(field)), title: String(title) }
+    const isCode = type === 'qrcode'
+    if (type && field)
+      yield { field: fieldPath(body, String(field)), title: String(title), ...(isCode && { isCode }) }
     const inner = repeatsRows(control) ? rows : body
     for (const children of childLists(control)) yield* shownFields(children, shown, inner)
   }

@@ -62,6 +62,8 @@ export interface ModelField {
   shownDigits?: number | undefined
   /** Its sum stands below the rows of a list or form. */
   isSummed?: boolean | undefined
+  /** A form shows it as a code for cameras. */
+  isCode?: boolean | undefined
   /** How long the numbers are that the records get, where this is their number: it has an index by length. */
   numberLength?: number
 }

@@ -106,6 +106,8 @@ it('prints values as forms show them', async () => {
   ])
     expect(payload).toContain(shown)
   expect(payload).not.toContain(values.text_readonly)
+  // The record's number stands there as a text, too.
+  expect(payload).toMatch(/<svg class="code" viewBox="0 0 21 21"><path d="M0 0h1v1h-1z/)
   expect((await print(key, 'gallery', {}, 'places')).payload).toContain('七号仓库')
 })
 

@@ -1,5 +1,7 @@
 import dayjs from 'dayjs'
+import { isEmptyText } from '../../common/blank'
 import { fieldPath } from '../../common/following-fields'
+import { qrCode } from '../../common/qr-code'
 import { fixedText, groupedText, plainText, storedNumber } from '../../common/rounding'
 import { say } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
@@ -219,11 +221,14 @@ async function recordSheets(code: string, listkey: string, { db, user }: CallCon
 function asShown(model: DataModel, shown: readonly ShownField[]): DataModel {
   const fieldsOf = (fields: readonly ModelField[], body = ''): ModelField[] => {
     const known = new Map(fields.map((field) => [fieldPath(body, field.name), field]))
-    return shown.flatMap(({ field: path, title, isSummed }) => {
+    // Some stand there twice.
+    const taken = new Set<string>()
+    return shown.flatMap(({ field: path, title, isSummed, isCode = false }) => {
       const field = known.get(path)
-      // Some stand there twice.
-      known.delete(path)
-      return field ? [{ ...field, title: title || field.title, isSummed }] : []
+      const use = `${path} ${isCode}`
+      if (!field || taken.has(use)) return []
+      taken.add(use)
+      return { ...field, title: title || field.title, isSummed, isCode }
     })
   }
   const all = [...model.fields, ...shownStates(model)]
@@ -256,8 +261,18 @@ export function textsMarkup(texts: readonly string[], field?: ModelField): strin
 
 type Drawn = ReturnType<typeof drawnValues>
 
+/** Nothing for a text that is too long for a code. */
+function codeMarkup(value: SqlValue): string {
+  const code = isEmptyText(value) ? undefined : qrCode(String(value))
+  return code
+    ? `<svg class="code" viewBox="0 0 ${code.side} ${code.side}"><path d="${code.path}"/></svg>`
+    : ''
+}
+
 const valueMarkup = (field: ModelField, value: SqlValue, drawn: Drawn) =>
-  drawn(field, value) ?? textsMarkup(shownTexts(field, value), field)
+  (field.isCode ? codeMarkup(value) : undefined) ??
+  drawn(field, value) ??
+  textsMarkup(shownTexts(field, value), field)
 
 /** Never broken: dates, and what is no longer than most titles. */
 const whole = ' class="whole"'
