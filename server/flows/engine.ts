@@ -63,6 +63,14 @@ export function agreeAll(instance: FlowInstance): Outcome {
   }
 }
 
+/** What an approver has written may lead the record elsewhere: people read at once who comes next. */
+export function lookAhead(instance: FlowInstance): void {
+  const visit = visitsOf(instance.tasks).find((steps) => steps.some((step) => step.some(isWaiting)))
+  const last = visit?.at(-1)?.[0]
+  if (last)
+    plan(instance, last.grade + 1, wayAfter(instance.flow, last.node, instance.world, expectedIn(instance)))
+}
+
 /** Gives the record back to its submitter: this instance is over. */
 export function giveBack(instance: FlowInstance, task: Task, opinion: Opinion): void {
   checkReturn(instance, task)

@@ -19,6 +19,7 @@ import type { Flow } from './flow'
 import type { Lookups } from './lookups'
 import { sendNotifications, tellSubmitter } from './notifications'
 import { checkUnasked, type Outside } from './outside'
+import { faultIn } from './matching'
 import { mostTasks, tooManyTasks } from './route'
 import { finish, type FlowInstance, type Outcome } from './steps'
 import { isWaiting, readTask, storedTask, type StoredTask, type Task } from './task'
@@ -198,6 +199,12 @@ export function noteChange(db: Db, model: DataModel, key: string, { person, now 
   const run = openRun(db, model, key)
   if (!run) return
   db.run('update flow_runs set changes = changes + 1 where id = ?', run.id)
+  const { instance, before } = readInstance(db, run, { now })
+  // Where the way can't go on, whoever decides next reads why.
+  faultIn(() => {
+    engine.lookAhead(instance)
+    storeTasks(db, run, instance.tasks, before)
+  })
   log(db, run, timeOf(now), say`${typed(personName(db, person))}修改单据`)
   tellSubmitter(db, run, { person, now }, (title, by) => say`${by}在审批中修改了${title}`)
 }
@@ -291,15 +298,8 @@ export function change(
   deed: Deed,
   happen: (instance: FlowInstance) => Result,
 ): Result {
-  const stored = storedTasks(db, run)
-  const instance: FlowInstance = {
-    flow: flowOf(db, run),
-    tasks: stored.map(readTask),
-    time: timeOf(now),
-    world: worldOf(db, run, { now, outside, lookups }),
-  }
+  const { instance, before } = readInstance(db, run, { now, outside, lookups })
   renewContents(db, run, instance)
-  const before = new Map(stored.map((task) => [task.id, task]))
   const known = new Set(instance.tasks.filter(isWaiting).map(({ id }) => id))
 
   const result = happen(instance)
@@ -335,6 +335,17 @@ export function change(
   const said = refused || decided
   sendNotifications(db, { run, flow, result, newTasks, now, person, said, returns, outside })
   return result
+}
+
+function readInstance(db: Db, run: Run, world: Omit<Actor, 'person'>) {
+  const stored = storedTasks(db, run)
+  const instance: FlowInstance = {
+    flow: flowOf(db, run),
+    tasks: stored.map(readTask),
+    time: timeOf(world.now),
+    world: worldOf(db, run, world),
+  }
+  return { instance, before: new Map(stored.map((task) => [task.id, task])) }
 }
 
 const columns = [

@@ -593,6 +593,19 @@ it('a record can set out though an approver has yet to write who comes next', as
   expect((await agree('huangbo', 'n1')).msg).toContain('没有审批人')
 })
 
+it('what an approver writes shows at once who comes next', async () => {
+  const editinfo = [{ FieldName: 'itotal', IsHead: '是', Editable: true }]
+  await publish(flowOf({ editinfo }, { ...lina, incond: 'itotal > 5000' }))
+  await commit()
+  for (const [itotal, people] of [
+    [4800, ['huangbo']],
+    [6200, ['huangbo', 'lina']],
+  ] as const) {
+    await call('huangbo', 'sysrun_savevodata', { vo: 'request', head: { keyid: key, itotal } })
+    expect(asked()).toEqual(people)
+  }
+})
+
 it('nobody withdraws or refuses what another server is being asked about', async () => {
   await publish(flowOf({}, api('/slow'), lina))
   await commit()

@@ -5,6 +5,7 @@ import { Refused } from '../core/operation'
 import { describe, randomAct, randomNodes, shrink, type Act, type Course } from './course-testing'
 import * as engine from './engine'
 import type { Flow, FlowNode } from './flow'
+import { faultIn } from './matching'
 import { finish, type FlowInstance } from './steps'
 import { isWaiting, storedTask, type Task } from './task'
 import { ExpectedWay, peopleAt, type WalkNode } from './way-testing'
@@ -123,6 +124,7 @@ function faultOf(nodes: WalkNode[], nextAct: (way: ExpectedWay) => Act | undefin
     if (act.does !== 'takes back' && !way.asked.includes(act.who)) continue
     if (act.does === 'writes') {
       way.says = record.says = act.what ?? ''
+      faultIn(() => engine.lookAhead(instance))
       continue
     }
     const { may = () => true, happen, follow } = deeds[act.does]
