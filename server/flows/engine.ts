@@ -212,7 +212,7 @@ export function handOver(
 ): void {
   const chosen = newcomers(instance, task, people)
   close(instance, task, 'handedOver', { memo, signature: '' })
-  const { grade, node, kind, panel, need, in_turn } = task
+  const { grade, node, kind, panel, need, in_turn, urged, urge_memo } = task
   const added = chosen.map((person) =>
     newTask({
       grade,
@@ -225,6 +225,8 @@ export function handOver(
       origin: 'redirect',
       note,
       instead: task.instead || task.person,
+      urged,
+      urge_memo,
     }),
   )
   // The order of tasks is the order in which people act: those behind this person get new ones.
@@ -259,6 +261,8 @@ export function addSigners(
       in_turn: Number(rule === 'onebyone'),
       origin: 'checkjoin',
       note,
+      // Whoever was urged waits for them now.
+      ...(place === 'pre' && { urged: task.urged, urge_memo: task.urge_memo }),
     }),
   )
   instance.tasks.push(...signers)

@@ -404,6 +404,19 @@ it('is handed over, held up, and urged', async () => {
     { copercode: 'wufang', cstate: '' },
   ])
   expect(messages('liuyang')).toEqual(['待办审批', '催办'])
+
+  const signers = { ...task, percode: 'lina', cktype: 'pre', verytype: 'all' }
+  await call('liuyang', 'sysrun_saveflowredirect', { ...task, percode: 'zhaolei' })
+  await call('zhaolei', 'sysrun_saveflowcheck', signers)
+  for (const person of ['zhaolei', 'lina']) {
+    expect(messages(person)).toEqual(['加急审批'])
+    expect(
+      db.one('select urged, urge_memo from flow_tasks where person = ? order by id desc', person),
+    ).toEqual({
+      urged: 'h',
+      urge_memo: '邓涛：客户在等',
+    })
+  }
 })
 
 it('tells nobody but those who took part of the approval of a deleted record', async () => {

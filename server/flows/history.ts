@@ -4,9 +4,9 @@ import { Sentence } from '../../common/sentence'
 import type { Db } from '../core/database'
 import { leaverMemo, passedBy, returnNote } from './engine'
 import { isVote, nodeOf } from './flow'
-import { flowOf, tasksOf, type Run, type ToldTask } from './runs'
+import { flowOf, tasksOf, type Run } from './runs'
 import { changedNote, mergedMemo } from './steps'
-import { isWaiting, readTask } from './task'
+import { isWaiting, readTask, type StoredTask } from './task'
 
 const urgencies: Record<string, string> = { l: '一般', m: '紧急', h: '特急' }
 
@@ -25,7 +25,7 @@ interface Person {
 }
 
 /** All steps of a record's way as clients show them. */
-export function approvalRecords(db: Db, run: Run, tasks: ToldTask[] = tasksOf(db, run)) {
+export function approvalRecords(db: Db, run: Run, tasks: StoredTask[] = tasksOf(db, run)) {
   const flow = flowOf(db, run)
   const named = tasks.map(readTask)
   const waiting = named.find(isWaiting)
@@ -76,8 +76,8 @@ export function approvalRecords(db: Db, run: Run, tasks: ToldTask[] = tasksOf(db
       cverytype: task.kind === 'notice' ? 'notice' : 'sp',
       cimgurl: '',
       csign: task.signature,
-      curgtype: urgencies[task.urged ?? ''] ?? '',
-      curgmemo: task.urge_memo ?? '',
+      curgtype: urgencies[task.urged] ?? '',
+      curgmemo: task.urge_memo,
       burgent: String(run.urgent),
       cfiles: own.length
         ? JSON.stringify(own.map(({ name, fileid, title }) => ({ name, fileid, title })))

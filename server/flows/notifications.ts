@@ -71,7 +71,7 @@ export function sendNotifications(db: Db, event: FlowEvent): void {
     const body = task.note ? say`${news}。${noteOf(task)}` : news
     sendMessage(db, now, {
       person: task.person,
-      title: task.kind === 'notice' ? '知会事项' : run.urgent ? '加急审批' : '待办审批',
+      title: task.kind === 'notice' ? '知会事项' : run.urgent || task.urged ? '加急审批' : '待办审批',
       body,
       address: addressOf(run, task),
     })

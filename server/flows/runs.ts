@@ -368,6 +368,8 @@ const columns = [
   'content',
   'arrived',
   'done',
+  'urged',
+  'urge_memo',
 ] as const satisfies (keyof StoredTask)[]
 
 /** Writes into the record how far it is. */
@@ -379,24 +381,15 @@ export function noteState(db: Db, run: Run, result: Result, tasks: Task[]): void
   })
 }
 
-/** With how its person was urged, as only people want to know. */
-export type ToldTask = StoredTask & { urged?: string; urge_memo?: string }
-
-export const tasksOf = (db: Db, run: Run): ToldTask[] =>
-  readTasks(db, run, [...columns, 'urged', 'urge_memo'])
+export const tasksOf = (db: Db, run: Run): StoredTask[] => readTasks(db, run)
 
 /** Pictures are large, and no decision depends on them: their beginning tells that there is one. */
 const storedTasks = (db: Db, run: Run): StoredTask[] =>
-  readTasks(db, run, columns, { signature: 'substr(signature, 1, 9)' })
+  readTasks(db, run, { signature: 'substr(signature, 1, 9)' })
 
 /** As one text: a run may have thousands of tasks, and the driver takes ten times as long for as many rows. */
-function readTasks<Found extends StoredTask>(
-  db: Db,
-  run: Run,
-  names: readonly (keyof Found & string)[],
-  sources: Partial<Record<string, string>> = {},
-): Found[] {
-  const values = ['id', ...names.map((name) => sources[name] ?? name)]
+function readTasks(db: Db, run: Run, sources: Partial<Record<string, string>> = {}): StoredTask[] {
+  const values = ['id', ...columns.map((name) => sources[name] ?? name)]
   const found = db.one<{ tasks: string }>(
     `select json_group_array(json_array(${values.join(', ')})) as tasks
      from (select * from flow_tasks where run = ? order by grade, id)`,
@@ -405,8 +398,8 @@ function readTasks<Found extends StoredTask>(
   const rows = JSON.parse(found?.tasks ?? '[]') as [number, ...SqlValue[]][]
   return rows.map(([id, ...row]) => {
     const task: Record<string, SqlValue> = { id }
-    names.forEach((name, at) => (task[name] = row[at] ?? null))
-    return task as unknown as Found
+    columns.forEach((name, at) => (task[name] = row[at] ?? null))
+    return task as unknown as StoredTask
   })
 }
 

@@ -101,10 +101,13 @@ export function expectedIn({ tasks }: FlowInstance): Expected {
   }
 }
 
-/** Whether a stored task is the same as a new one. It may have been reached once, before an agreement was taken back. */
+/** What a task may keep from before an agreement was taken back. */
+const kept: ReadonlySet<keyof Task> = new Set(['arrived', 'urged', 'urge_memo'])
+
+/** Whether a stored task is the same as a new one. */
 const isAlike = (task: Task, fresh: Task | undefined): boolean =>
   fresh !== undefined &&
-  (Object.keys(fresh) as (keyof Task)[]).every((name) => name === 'arrived' || task[name] === fresh[name])
+  (Object.keys(fresh) as (keyof Task)[]).every((name) => kept.has(name) || task[name] === fresh[name])
 
 function approvalsNeeded(data: NodeSettings, people: number): number {
   if (isVote(data) && data.passtype === 'all') return 0
@@ -225,6 +228,8 @@ export const askedAnew = (task: Task, grade: number): Task => ({
   ...unreached,
   id: undefined,
   grade,
+  urged: '',
+  urge_memo: '',
 })
 
 /** For another step in front of these. */

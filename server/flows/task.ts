@@ -27,6 +27,9 @@ export interface Task {
   content: string
   arrived: string
   done: string
+  /** How urgently somebody has asked for a decision, "l", "m" or "h", and with which words. */
+  urged: string
+  urge_memo: string
 }
 
 /** How lists and clients know a state. */
@@ -143,6 +146,8 @@ export function newTask(given: Pick<Task, 'grade' | 'node' | 'kind' | 'person'> 
     origin: '',
     note: '',
     instead: '',
+    urged: '',
+    urge_memo: '',
     ...unreached,
     ...given,
   }
