@@ -417,6 +417,9 @@ it('is handed over, held up, and urged', async () => {
       urge_memo: '邓涛：客户在等',
     })
   }
+  await decide('lina', 'head', '0')
+  expect(messages('zhaolei')).toEqual(['加急审批', '审批结果'])
+  expect(messages('huangbo')).toEqual(['待办审批'])
 })
 
 it('tells nobody but those who took part of the approval of a deleted record', async () => {

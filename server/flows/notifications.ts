@@ -22,6 +22,8 @@ interface FlowEvent {
   person: string
   /** Whose word, or refusal, has ended it. */
   said: Task | undefined
+  /** Who waited for that word, to decide after it. */
+  askers: Task[]
   /** Who has sent the record back so far. */
   returns: Task[]
   outside: Outside | undefined
@@ -36,7 +38,7 @@ const endings: Partial<Record<Result, (title: Words, by: Part) => Words>> = {
 
 /** Tells approvers what waits for them, and the submitter how it ended. Nobody writes to people who have left. */
 export function sendNotifications(db: Db, event: FlowEvent): void {
-  const { run, result, newTasks, now, person, said, returns } = event
+  const { run, result, newTasks, now, person, said, askers, returns } = event
   const submitter = typed(personName(db, run.submitter))
   const contacts = once(() =>
     contactsOf(
@@ -78,22 +80,26 @@ export function sendNotifications(db: Db, event: FlowEvent): void {
     remind(event, task, String(body), (code) => contacts().get(code))
   }
   const ending = endings[result]?.(title, typed(personName(db, person)))
-  if (!ending || run.submitter === person) return
+  if (!ending) return
+  const isExplained = said?.memo && result !== 'passed'
+  const news = {
+    title: '审批结果',
+    body: isExplained
+      ? say`${ending}。${typed(personName(db, said.person))}：${opinionOf(said.memo)}`
+      : ending,
+    address: addressOf(run),
+  }
+  const others = new Set(askers.map((task) => task.person).filter((asker) => !left.has(asker)))
+  for (const asker of others)
+    if (asker !== person && asker !== run.submitter) sendMessage(db, now, { person: asker, ...news })
+  if (run.submitter === person) return
   if (left.has(run.submitter)) {
     const body = say`${ending}，但提交人${submitter}已离职，请通知其他人处理`
     if (result !== 'passed')
       sendMessage(db, now, { person, title: '审批结果', body, address: addressOf(run) })
     return
   }
-  const isExplained = said?.memo && result !== 'passed'
-  sendMessage(db, now, {
-    person: run.submitter,
-    title: '审批结果',
-    body: isExplained
-      ? say`${ending}。${typed(personName(db, said.person))}：${opinionOf(said.memo)}`
-      : ending,
-    address: addressOf(run),
-  })
+  sendMessage(db, now, { person: run.submitter, ...news })
 }
 
 /** Tells whoever has submitted a record what somebody else does with it. */

@@ -333,7 +333,11 @@ export function change(
   const refused = result === 'rejected' && instance.tasks.filter(({ state }) => state === 'refused').at(-1)
   const returns = instance.tasks.filter(({ state }) => state === 'returned')
   const said = refused || decided
-  sendNotifications(db, { run, flow, result, newTasks, now, person, said, returns, outside })
+  // It had come to them already when signers were put in front of them.
+  const askers = instance.tasks
+    .filter((task) => said?.panel && task.node === said.node && task.grade > said.grade)
+    .filter(({ state, arrived }) => state === 'notNeeded' && arrived)
+  sendNotifications(db, { run, flow, result, newTasks, now, person, said, askers, returns, outside })
   return result
 }
 
