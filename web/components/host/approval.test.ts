@@ -70,6 +70,7 @@ const way = [
 test.each([
   ['审批中', ['outdated', 'passed', 'current', 'skipped later']],
   ['通过', ['outdated', 'passed', 'current']],
+  ['退回', ['outdated', 'passed', 'current']],
 ])('a record in the state %s shows the steps that still mean something', (cstate, names) => {
   const host = formOf({ cstate })
   host.approvedata = way
@@ -287,6 +288,7 @@ test('urging sends a readable note and shows at once; a failure keeps the dialog
   answers.saveflowmsg = { bsuc: false, msg: '不行' }
   await host.saveUrging()
   expect(host.urgingshow).toBe(true)
+  expect(sent('sysrun_getapprove')).toHaveLength(1)
   delete answers.saveflowmsg
   await host.saveUrging()
   const [request] = sent('saveflowmsg').slice(-1)

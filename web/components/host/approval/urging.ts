@@ -5,6 +5,7 @@ import { carryOut } from '../acts'
 import { callOperation } from '@/lib/request/operation'
 import type { ApprovalState } from '../approval'
 import type { HostFeature } from '../host'
+import { isRefusal } from './change-state'
 
 type Members = 'urgingshow' | 'urginfo' | 'sendUrging' | 'saveUrging'
 
@@ -33,18 +34,25 @@ export const urging: HostFeature<Pick<ApprovalState, Members>> = (host) => ({
       msg: encode(memo),
       level: urgtype,
     }
-    const finish = await withBusy('努力处理中...', () =>
-      carryOut(host, `${record.cversion} ${record.cnodeid} ${record.copercode}`, {
-        name: '催办',
-        send: () => callOperation('saveflowmsg', request),
-        done() {
-          Object.assign(record, { curgtype: urgencyLevels[urgtype], curgmemo: memo })
-          void host.getApproveData?.()
-          toast.done('催办成功')
-          host.urgingshow = false
-        },
-      }),
-    )
+    const act = {
+      name: '催办',
+      send: () => callOperation('saveflowmsg', request),
+      done() {
+        Object.assign(record, { curgtype: urgencyLevels[urgtype], curgmemo: memo })
+        void host.getApproveData?.()
+        toast.done('催办成功')
+        host.urgingshow = false
+      },
+    }
+    const finish = await withBusy('努力处理中...', async () => {
+      try {
+        return await carryOut(host, `${record.cversion} ${record.cnodeid} ${record.copercode}`, act)
+      } catch (error) {
+        // Mostly somebody else has the record by now.
+        if (isRefusal(error)) void host.getApproveData?.()
+        throw error
+      }
+    })
     await finish?.()
   },
 })
