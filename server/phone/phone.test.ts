@@ -183,6 +183,8 @@ test('the work lists come page by page, narrowed by their filter', async () => {
   expect(same.items).toEqual([first])
   expect(first?.cnodeid).toBeTruthy()
   expect((await list('sysrun_mywork', { range: ['2000-01-01', '2000-12-31'] })).items).toEqual([])
+  db.run("update flow_tasks set urged = 'h' where person = 'chenhai' and ready = 1")
+  expect((await list('sysrun_mywork')).items[0]?.cstate).toBe('加急')
 })
 
 test('messages are their reader’s: read, found and deleted', async () => {

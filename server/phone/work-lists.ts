@@ -22,7 +22,8 @@ interface WorkList extends Order {
 }
 
 const taskList = {
-  columns: `${taskColumns}, t.kind, t.state as told, t.held`,
+  columns: `${taskColumns}, t.kind, t.state as told,
+    case when t.ready = 0 then '' when t.urged <> '' then '加急' when t.held then '挂起' when r.urgent then '加急' else '' end as mark`,
   from: tasks,
   counts: 'flow_tasks t',
   key: 't.id',
@@ -184,14 +185,14 @@ function itemRow(db: Db, user: User, item: WorkItem, record: Described | undefin
     cnodeid = '',
     cversion,
     kind,
-    held,
+    mark,
   } = item
   return {
     ctitle,
     place,
     cdescription: String(record?.summary ?? ''),
     said: piecesOf(wordsOf(ctitle, said), record?.summary ?? ''),
-    cstate: held ? '挂起' : stateOf(record),
+    cstate: mark || stateOf(record),
     ddate: date,
     dcompdate: date,
     bread: isRead(db, user, item) ? '1' : '0',
