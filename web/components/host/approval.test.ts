@@ -71,6 +71,7 @@ test.each([
   ['审批中', ['outdated', 'passed', 'current', 'skipped later']],
   ['通过', ['outdated', 'passed', 'current']],
   ['退回', ['outdated', 'passed', 'current']],
+  ['', ['outdated', 'passed', 'current']],
 ])('a record in the state %s shows the steps that still mean something', (cstate, names) => {
   const host = formOf({ cstate })
   host.approvedata = way

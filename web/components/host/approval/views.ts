@@ -13,7 +13,8 @@ export const isOutdated = ({ bpass, cstate }: ApprovalRecord) =>
 export function stepsToShow(records: readonly ApprovalRecord[], state: unknown): ApprovalRecord[] {
   const steps = records.filter((record) => !isNotice(record))
   const current = Number(steps.find(({ bready }) => isOn(bready))?.cgrade ?? 0)
-  const isOver = ['通过', '驳回', '退回'].includes(String(state))
+  // Without a state it was taken back.
+  const isOver = ['通过', '驳回', '退回', ''].includes(String(state))
   const isPassed = ({ cgrade }: ApprovalRecord) => isOver || Number(cgrade) < current
   const isSkipped = (step: ApprovalRecord) => String(step.bpass) === '-1' && !isOutdated(step)
   return steps.filter((step) => !isSkipped(step) || !isPassed(step))
