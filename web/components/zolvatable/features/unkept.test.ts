@@ -29,7 +29,13 @@ test.each([
   async (_, more, buttons, isTold) => {
     vi.clearAllMocks()
     const column: GridColumn = { field: 'note', editable: 1, edittype: 'text' }
-    const config: TableDescriptor = { type: 'table', name: 'visits', datasource: 'visits', cols: [column], ...more }
+    const config: TableDescriptor = {
+      type: 'table',
+      name: 'visits',
+      datasource: 'visits',
+      cols: [column],
+      ...more,
+    }
     const host = fakeHost([], { controls: { form: {}, list: [config, ...buttons] } })
     const rows = [{ note: 'a' }]
     const scope = effectScope()
