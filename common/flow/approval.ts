@@ -139,6 +139,13 @@ export interface FlowDetail {
   cstate: string
 }
 
+/** What became of a record that was submitted for a try. */
+export interface FlowTrial {
+  flowdetail: FlowDetail[]
+  /** Whether it passes when everybody agrees. */
+  passed: boolean
+}
+
 /** The flow that records take now, as its designer is told of it. */
 export interface FlowInUse {
   /** Counts the publications of its data model. */

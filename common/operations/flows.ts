@@ -1,90 +1,125 @@
-import type { Stamped, Tried } from '../wire/stamp'
-import { get, post } from './way'
+import type { FieldRight, FlowTrial } from '../flow/approval'
+import type { OpReply } from '../reply'
+import type {
+  ApprovalFlowReply,
+  ApprovalReply,
+  ApprovalStep,
+  Department,
+  FlowVersion,
+  StepsReply,
+  WayReply,
+} from '../wire/approval'
+import type { DoneQuestion, DoneReply, WorkReply } from '../wire/inbox'
+import type { Stamped, StampedReply, Tried } from '../wire/stamp'
+import { get, post, type Nothing } from './way'
+
+interface Decision {
+  /** Tasks with commas between, each as `taskText` writes it. */
+  info: string
+  /** "1" agrees, "0" rejects, "3" returns to a step that the approver picks, "2" returns to the step before. */
+  ispass: string
+  memo: string
+  /** The content that the approver has seen. */
+  zolva_timstamp?: unknown
+  /** The number of the one task that is meant. */
+  task?: string
+  /** Codes of people who read of it. */
+  notify?: string
+  notifymemo?: string
+}
+
+interface Task {
+  version: string
+  nodeid: string
+}
+
+interface HandOver extends Task {
+  /** Codes of people. */
+  percode: string
+  memo: string
+  vo?: string
+}
+
+type Listed<Row> = OpReply<{ data?: Row[]; count?: number }>
 
 export const flowOperations = {
   editflow: post<{ key: string }>(),
-  saveflowmsg: post<{
-    veryoper: string
-    key: string
-    version: string
-    nodeid: string
-    voucherno: string
-    msg: string
-    level: string
-  }>({ plain: true }),
+  saveflowmsg: post<
+    Task & {
+      veryoper: string
+      key: string
+      voucherno: string
+      /** Encoded. */
+      msg: string
+      level: 'l' | 'm' | 'h'
+    }
+  >({ plain: true }),
+  /** `keyid` comes from the page's address. */
   setmsgcardread: post<{ keyid: unknown }>(),
   sysrun_approveread: post<{ keys: string }>(),
-  sysrun_backveryvoucher: post<{
-    version: string
-    zolva_timstamp: unknown
-    info: string
-    ispass: string
-    memo: string
-    task: string
-    notify: string
-    notifymemo: string
-  }>(),
-  sysrun_flowcommit: post<{
-    comtype: string
-    flowtest: string
-    vo: string
-    formid: string
-    key: string
-    urgent?: string
-    zolva_timstamp?: unknown
-    userid?: string
-  }>(),
+  sysrun_backveryvoucher: post<Decision & { version: string }, ApprovalReply | string>(),
+  /** Submits a record ("1" as `comtype`) or takes it back. With "1" as `flowtest` it is a try by `userid`: text of a `FlowTrial`. */
+  sysrun_flowcommit: post<
+    {
+      comtype: string
+      flowtest: string
+      vo: string
+      formid: string
+      key: string
+      urgent?: string
+      zolva_timstamp?: unknown
+      userid?: string
+    },
+    OpReply<string | FlowTrial | undefined>
+  >(),
   sysrun_flowgetback: post<{ ver: string }>(),
-  sysrun_flowholdup: get<{ version: string; nodeid: string }>(),
-  sysrun_flowvery: post<{
-    info: string
-    ispass: string
-    memo: string
-    notify?: string
-    notifymeo?: string
-    changes?: string
-    backgrade?: string
-    unasked?: string
-    version?: string
-    verytype?: string
-    backnodeid?: string
-    urgent?: string
-    msgflag?: unknown
-    zolva_timstamp?: unknown
-    task?: string
-    notifymemo?: string
-  }>(),
-  sysrun_getapprove: get<{ vo: string; version: string }>(),
-  sysrun_getdeptreejson: get(),
-  sysrun_getflowdata: post<{ voucherno: string; flowview: string; key?: string }>(),
-  sysrun_getflowdetail: get<{ vo: string; key: string }>(),
-  sysrun_getflowlog: get<{ vo: string; version: string }>(),
-  sysrun_getgroup: post(),
-  sysrun_gethistoryflow: get<{ vo: string; key: string }>(),
-  sysrun_getmywork: post<{ verytype: string; all: string; memo: string; pagesize: number; keys: string }>(),
-  sysrun_getpersonjson: get<{ dep?: string; cond?: string; page?: number; psize?: number }>(),
-  sysrun_getposition: post(),
-  sysrun_getvofields: post<{ voucherno: string }>(),
-  sysrun_jwspdata: post<{ page: number; pagesize: number; bdate: string; edate: string; memo: string }>(),
-  sysrun_pubflowdata: post<Stamped & { voucherno: string }>(),
-  sysrun_saveflowcheck: post<{
-    cktype?: string
-    verytype?: string
-    percode: string
-    memo: string
-    version: string
-    nodeid: string
-    vo: string
-  }>(),
-  sysrun_saveflowdata: post<Stamped & Tried & { data: string; voucherno: string }>(),
-  sysrun_saveflowredirect: post<{
-    version: string
-    nodeid: string
-    veryoper?: string
-    percode: string
-    memo: string
-    vo?: string
-  }>(),
-  sysrun_tzdata: post<{ page: number; pagesize: number; bdate: string; edate: string; memo: string }>(),
-  sysrun_vouchervery: get<{ zolva_timstamp: unknown; vo: string; key: string; vtype: string }>(),
+  sysrun_flowholdup: get<Task>(),
+  /** Some servers answer by text. */
+  sysrun_flowvery: post<
+    Decision & {
+      /** What scripts say in place of `notifymemo`. */
+      notifymeo?: string
+      /** How often approvers had changed each record when the user saw it. */
+      changes?: string
+      /** The step to return to. */
+      backnodeid?: string
+      backgrade?: string
+      /** Required fields that the form doesn't show. */
+      unasked?: string
+      version?: string
+      verytype?: string
+      urgent?: string
+      msgflag?: unknown
+    },
+    ApprovalReply | string
+  >(),
+  sysrun_getapprove: get<{ vo: string; version: string }, StepsReply>(),
+  sysrun_getdeptreejson: get<Nothing, OpReply<Department[]>>(),
+  /** "1" as `flowview`: the flow that the record is on, or that a new one takes. */
+  sysrun_getflowdata: post<{ voucherno: string; flowview: string; key?: string }, ApprovalFlowReply>(),
+  sysrun_getflowdetail: get<{ vo: string; key: string }, WayReply>(),
+  sysrun_getflowlog: get<{ vo: string; version: string }, OpReply<ApprovalStep[]>>(),
+  sysrun_getgroup: post<{ filter: string }, Listed<{ cgroupcode: string; cgroupname: string }>>(),
+  sysrun_gethistoryflow: get<{ vo: string; key: string }, OpReply<FlowVersion[]>>(),
+  sysrun_getmywork: post<
+    { verytype: string; all: string; memo: string; pagesize: number; keys: string },
+    WorkReply
+  >(),
+  sysrun_getpersonjson: get<
+    { dep?: string; depcode?: string; cond?: string; page?: number; psize?: number },
+    Listed<{ copercode: string; copername: string }>
+  >(),
+  sysrun_getposition: post<{ filter: string }, Listed<{ cposcode: string; cposname: string }>>(),
+  sysrun_getvofields: post<{ voucherno: string }, FieldRight[]>(),
+  sysrun_jwspdata: post<DoneQuestion, DoneReply>(),
+  sysrun_pubflowdata: post<Stamped & { voucherno: string }, StampedReply<{ icount?: number | string }>>(),
+  sysrun_saveflowcheck: post<
+    HandOver & { cktype?: 'next' | 'pre' | 'cur'; verytype?: 'all' | 'one' | 'onebyone' }
+  >(),
+  sysrun_saveflowdata: post<Stamped & Tried & { data: string; voucherno: string }, StampedReply>(),
+  /** `veryoper` is the approver who has left, where it is not the user's own task. */
+  sysrun_saveflowredirect: post<HandOver & { veryoper?: string }>(),
+  sysrun_tzdata: post<DoneQuestion, DoneReply>(),
+  /** Audits a record, or takes that back ("0" as `vtype`). */
+  sysrun_vouchervery: post<{ zolva_timstamp: unknown; vo: string; key: string; vtype: string }>(),
 }

@@ -40,7 +40,7 @@ const noticeOf = (kind: StoredFlow['kind']) =>
 
 const undrawn = '{"nodeList":[],"linkList":[]}'
 
-const saving = (name: string, kind: StoredFlow['kind']) =>
+const saving = (name: 'sysrun_saveflowmap' | 'sysrun_saveruleflow', kind: StoredFlow['kind']) =>
   operation(
     name,
     {

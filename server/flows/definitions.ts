@@ -1,4 +1,4 @@
-import type { FieldRight, FlowDetail, FlowInUse } from '../../common/flow/approval'
+import type { FieldRight, FlowDetail, FlowInUse, FlowTrial } from '../../common/flow/approval'
 import { fieldPath, followingFields, type FieldLink } from '../../common/following-fields'
 import { say, type Sentence, typed } from '../../common/sentence'
 import type { Db } from '../core/database'
@@ -66,15 +66,9 @@ const storedFlow = (db: Db, model: DataModel): string =>
 const detailsOf = (db: Db, run: Run, tasks?: StoredTask[]): FlowDetail[] =>
   approvalRecords(db, run, tasks).map(({ cgrade, ...row }) => ({ ...row, igrade: cgrade }))
 
-interface Trial {
-  flowdetail: FlowDetail[]
-  /** Whether the record passes when everybody agrees. */
-  passed: boolean
-}
-
 /** Takes a trial out of the transaction that undoes it. */
 class TrialEnd extends Error {
-  constructor(readonly trial: Trial) {
+  constructor(readonly trial: FlowTrial) {
     super('trial')
   }
 }
@@ -110,7 +104,7 @@ async function tryFlow(
   key: string,
   submitter: string,
   now: Date,
-): Promise<Trial> {
+): Promise<FlowTrial> {
   const { db } = caller
   const { flow } = await publishable(caller, storedFlow(db, model), model, now)
   const actor = { person: submitter, now, outside: nowhere, lookups: rememberedLookups(db, true) }
@@ -131,7 +125,7 @@ async function tryFlow(
 }
 
 /** Goes the whole way in memory: nothing of it has to be stored, and nobody told. */
-function tryRun(db: Db, run: Run, flow: Flow, actor: Actor): Trial {
+function tryRun(db: Db, run: Run, flow: Flow, actor: Actor): FlowTrial {
   const world = worldOf(db, run, actor)
   const instance: FlowInstance = { flow, tasks: [], time: timeOf(actor.now), world }
   let outcome = start(instance)
@@ -304,7 +298,7 @@ export const definitionOperations = [
 
   operation('sysrun_getposition', { fields: { filter: text }, right: 'user' }, ({ filter }, { db }) => {
     const named = holdsIn(['position', 'position_name'], filter)
-    const data = db.all(
+    const data = db.all<{ cposcode: string; cposname: string }>(
       `select distinct position as cposcode, position_name as cposname from ${colleagues}
        where position <> '' and ${named.text} order by position`,
       ...named.values,

@@ -1,6 +1,12 @@
 import { isOn } from '../../common/design'
 import { asMarkup, say } from '../../common/sentence'
-import { workPages, type Urgency, type WorkTotals } from '../../common/wire/inbox'
+import {
+  workPages,
+  type DoneItem,
+  type ListedTask,
+  type Urgency,
+  type WorkTotals,
+} from '../../common/wire/inbox'
 import { companyOf } from '../company/company'
 import { timeOf } from '../core/dates'
 import { count, day } from '../core/fields'
@@ -37,7 +43,8 @@ function summaryOf(item: WorkItem, title = '', record?: Described): { summary: s
 /** What clients get that don't say how many they want. */
 const pageOfTasks = 1000
 
-interface Waiting extends WorkItem, Urgency {
+interface Waiting extends WorkItem, ListedTask, Urgency {
+  ctitle: string
   bs_flowdetail_autoid: string
   flow: string
 }
@@ -106,7 +113,7 @@ export const inboxOperations = [
       const isFound = workFinder(db, memo)
       const describe = await recordDescriber({ db, user }, waiting)
       await eachInPieces(waiting, (item) => {
-        const texts = () => [wordsOf(item.ctitle ?? '', item.said ?? ''), describe(item)?.summary ?? '']
+        const texts = () => [wordsOf(item.ctitle, item.said ?? ''), describe(item)?.summary ?? '']
         if (!memo || isFound(texts())) found.push(item)
       })
       const { chosen, totals } = firstOfEach(found, pagesize || pageOfTasks)
@@ -180,7 +187,7 @@ export const inboxOperations = [
           ids.push(...db.all<{ id: number }>(shown, ...values, size, start).map(({ id }) => id))
           all = db.one<{ all: number }>(`select count(*) as "all" ${from}`, ...values)?.all ?? 0
         }
-        const found = db.all<WorkItem>(
+        const found = db.all<WorkItem & Omit<DoneItem, 'des'>>(
           `select ${taskColumns}, r.title, t.id || '' as version from ${tasks}
            where t.id in (select value from json_each(?)) ${newestFirst}`,
           JSON.stringify(ids),

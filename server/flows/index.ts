@@ -176,7 +176,8 @@ export const flowOperations = [
       const form = ownForm(formid, { db, user }, key)
       if (!form.models.includes(model.code)) refuse(say`这张表单不能提交${model.title}`)
       const submission = { key, form: form.id, urgent, stamp }
-      return withOutside(context, (submitter) => submit(db, model, submission, submitter))
+      await withOutside(context, (submitter) => submit(db, model, submission, submitter))
+      return undefined
     },
   ),
 

@@ -49,7 +49,7 @@ export const personOperations = [
       const { text: chosen, values } = chosenPeople(dep || depcode, cond)
       const size = Math.min(psize || 10, 100_000)
       return {
-        data: db.all(
+        data: db.all<{ copercode: string; copername: string; cposname: string; cdepname: string }>(
           `select code as copercode, name as copername, position_name as cposname,
              (select d.name from departments d where d.code = department) as cdepname ${chosen}
            order by department, code limit ? offset ?`,

@@ -1,3 +1,4 @@
+import type { ApprovalStep, FlowNote, FlowVersion } from '@common/wire/approval'
 import { batchApproval } from './approval/batch'
 import { flowFiles } from './approval/files'
 import { handingOver } from './approval/handing-over'
@@ -6,43 +7,11 @@ import { submitting } from './approval/submitting'
 import { approvalTask } from './approval/task'
 import { urging } from './approval/urging'
 import type { StoredFile } from './drafts'
-import type { FormFeature, Row } from './host'
+import type { FormFeature } from './host'
 
-/** One step of one approver, or one person told, in a flow version. */
-export interface ApprovalRecord extends Row {
-  cgrade: number | string
-  cnodeid: string
-  cnodename: string
-  copercode: string
-  copername: string
-  cposname: string
-  cstate: string
-  cmemo: string
-  ccheckmemo: string
-  cactiontype: string
-  bcheckjoin: string
-  bdelegate: string
-  bready: string
-  /** The step waits for somebody who has left the company. */
-  bleft?: string
-  /** The user may hand it to others. */
-  bredirect?: string
-  bpass: string
-  /** "1": the record can be returned to this step now. Some servers don't tell. */
-  breturn?: string
-  cverytype: string
-  cimgurl: string
-  csign: string
-  curgtype: string
-  curgmemo: string
-  burgent: string
-  /** Attachments as record text, read into `filelist`. */
-  cfiles: string
+/** A step with its attachments. */
+export interface ApprovalRecord extends ApprovalStep {
   filelist?: StoredFile[]
-  ddate: string
-  dcompdate: string
-  cversion: string
-  cvoucherno: string
 }
 
 /** The user's approval task on the loaded record. */
@@ -73,11 +42,11 @@ export type UrgencyLevel = 'l' | 'm' | 'h'
 /** The record's way through its approval flow. */
 export interface ApprovalState {
   approvedata: ApprovalRecord[]
-  flowlogdata: { ddate: string; cmemo: string }[]
+  flowlogdata: FlowNote[]
   /** Why some of the approval's records did not come. */
   approvalFault: string
   flowlogvisible: boolean
-  historyflow: { cversion: string; dcommit: string }[]
+  historyflow: FlowVersion[]
   hisversion: string
   historyflowdata: ApprovalRecord[]
   approvevoucherid: string

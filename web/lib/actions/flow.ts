@@ -1,5 +1,5 @@
 import { parseRecord } from '@common/record-text'
-import type { OpReply } from '@common/reply'
+import type { ApprovalReply } from '@common/wire/approval'
 import { certain } from '../request/earlier-answer'
 import { failureText } from '../request/failure'
 import { callOperation } from '../request/operation'
@@ -13,11 +13,6 @@ export interface ApprovalTask {
   cversion: string
   /** How often approvers had changed the record when the list showed it. Some servers don't tell. */
   changes?: string
-}
-
-export interface ApprovalReply extends OpReply {
-  /** 0 when the approval failed. */
-  success?: number | string | boolean
 }
 
 /** Decides on several tasks at once: "1" agrees, "0" rejects. Calls back in every outcome. */

@@ -1,6 +1,6 @@
 import { onScopeDispose } from 'vue'
 import { latest } from '@common/latest'
-import type { OpReply } from '@common/reply'
+import type { DoneItem, DoneReply } from '@common/wire/inbox'
 import { today } from '@/kit/today'
 import { withBusy } from '@/lib/busy'
 import { getDate } from '@/lib/format/dates'
@@ -11,7 +11,7 @@ import { getSaid } from '@/lib/translation'
 import { followWaiting } from '@/lib/waiting'
 import type { HostFeature } from '@/components/host'
 import type { WorkLists } from './lists'
-import { getSummary, type DoneItem } from './work'
+import { getSummary } from './work'
 
 /** What the user has decided, page by page. */
 export interface DoneWork {
@@ -43,15 +43,14 @@ export const doneWork: HostFeature<DoneWork, WorkLists> = (host) => {
   let asked = { bdate: '', edate: '', memo: '' }
 
   const ask = (page: number) =>
-    callOperation<OpReply<DoneItem[]>>(host.sptype === 'tz' ? 'sysrun_tzdata' : 'sysrun_jwspdata', {
+    callOperation(host.sptype === 'tz' ? 'sysrun_tzdata' : 'sysrun_jwspdata', {
       ...asked,
       page,
       pagesize: host.pageinfo3.pagesize,
     })
-  const rowsOf = (reply: OpReply<DoneItem[]>) =>
+  const rowsOf = (reply: DoneReply) =>
     resultRows(reply).map((row) => ({ ...row, title: getSaid(row.title), des: getSummary(row.des) }))
-  const pagesOf = ({ result1 }: OpReply) =>
-    Number((result1 as { pagecount?: unknown } | undefined)?.pagecount) || 0
+  const pagesOf = ({ result1 }: DoneReply) => Number(result1?.pagecount) || 0
 
   /** Replaces the pages that are there by as many new ones. */
   async function refresh(): Promise<void> {

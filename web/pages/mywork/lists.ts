@@ -1,6 +1,5 @@
 import { computed, onScopeDispose, reactive, watch } from 'vue'
 import { latest } from '@common/latest'
-import type { OpReply } from '@common/reply'
 import { hasWords, searchWords } from '@common/search-words'
 import { workPages, type WorkTotals } from '@common/wire/inbox'
 import { asMarkup } from '@/kit/escape'
@@ -59,13 +58,6 @@ export interface WorkLists {
   settle(text: string, tasks: string, act: Omit<Act, 'done'>): Promise<boolean>
 }
 
-interface WorkReply extends OpReply<{
-  main?: Omit<WorkGroup, 'bck' | 'bexpand'>[]
-  children?: Omit<WorkItem, 'bck'>[]
-}> {
-  result1?: WorkTotals
-}
-
 /** How many tasks come at once. */
 const portion = 1000
 /** How long the user has stopped typing before the server is asked, in milliseconds. */
@@ -91,7 +83,7 @@ export const workLists: HostFeature<WorkLists> = (host) => {
     const keys = keepsTicks ? host.tickedItems.map((item) => item.bs_flowdetail_autoid).join(',') : ''
     const question = { verytype: sptype, all: '0', memo: text, pagesize: most, keys }
     try {
-      const reply = await loads(callOperation<WorkReply>('sysrun_getmywork', question))
+      const reply = await loads(callOperation('sysrun_getmywork', question))
       if (!reply) return
       Object.assign(host, { isLoaded: true, listFault: '' })
       const { result, result1: totals } = accepted(reply)

@@ -1,10 +1,11 @@
+import type { RecordPlace } from '@common/wire/inbox'
 import { uuid } from '@/lib/format/keys'
 import { server } from '@/lib/server'
 import type { HostFeature } from '@/components/host'
 import type { HostDialogs } from '@/components/host/dialogs'
 import type { Lists } from '@/components/host/lists'
 import type { WorkLists } from './lists'
-import { voucherAddress, type RecordPlace } from './work'
+import { voucherAddress } from './work'
 
 /** The records of tasks, each in its form. That calls `loadListData` after an approval, and `closeDialog` at its end. */
 export interface Records extends Pick<HostDialogs, 'closeDialog'>, Pick<Lists, 'loadListData'> {

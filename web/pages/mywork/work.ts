@@ -2,57 +2,19 @@ import { addressPart } from '@common/address-part'
 import type { Edition } from '@common/addresses'
 import { heardSentence } from '@common/heard'
 import { safeUrl } from '@common/safe-url'
-import type { Urgency } from '@common/wire/inbox'
+import type { RecordPlace, TaskGroup, WaitingTask } from '@common/wire/inbox'
 import { asMarkup } from '@/kit/escape'
 import { taskText } from '@/lib/actions/flow'
 import { getLang } from '@/lib/translation'
 
-/** A task or a notice, in the server's words. All values are texts. */
-export interface WorkItem extends Urgency {
-  /** The data model of its record; `cvoucherid` is the record's key. */
-  cvoucherno: string
-  cvoucherid: string
-  cnodeid: string
-  cversion: string
-  /** The form that shows the record, if one does. */
-  cformid: string
-  /** The key where no node waits. */
-  keyid: string
-  ctitle: string
-  /** Markup that the submitter had a part in. */
-  cdescription: string
-  ccommit: string
-  dcommit: string
-  bs_flowdetail_autoid: string
-  /** How often approvers have changed the record. Some servers don't tell. */
-  changes?: string
-  /** "1" where the step wants a signature, which only the open record takes. Some servers don't tell. */
-  bsign?: string
+export interface WorkItem extends WaitingTask {
   /** Ticked. */
   bck: boolean
 }
 
-/** The tasks of one data model. */
-export interface WorkGroup {
-  cvoucherno: string
-  ctitle: string
+export interface WorkGroup extends TaskGroup {
   bck: boolean
   bexpand: boolean
-}
-
-/** What opening a record takes of a row. */
-export type RecordPlace = Pick<
-  WorkItem,
-  'cvoucherno' | 'cvoucherid' | 'cnodeid' | 'cversion' | 'cformid' | 'keyid'
->
-
-export interface DoneItem extends RecordPlace {
-  title: string
-  ccommit: string
-  dcommit: string
-  des: string
-  /** Names the decision when it is taken back. */
-  version: string
 }
 
 /** The kinds of work, each with the title of its page and what forms call its tasks. */

@@ -1,18 +1,7 @@
 import { readGraph, type FlowGraph } from '@common/flow/graph'
 import { isRefused } from '@common/reply'
-import type { StampedReply } from '@common/wire/stamp'
+import type { FlowReply } from '@common/wire/flow'
 import { accepted } from '@/lib/request/operation'
-
-export interface FlowResult {
-  cflowdata?: string
-  /** Not every server names what it sends. */
-  cflowname?: string
-  /** The data model that the flow belongs to. */
-  cvoucherno?: string
-  cvouchername?: string
-}
-
-export type FlowReply = StampedReply<FlowResult | null>
 
 /** There is no flow yet, which servers tell by a refusal without a reason. */
 export const tellsOfNone = (reply: FlowReply): boolean =>

@@ -1,6 +1,7 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import type { FlowGraph } from '@common/flow/graph'
 import type { Words } from '@common/sentence'
+import type { FlowReply } from '@common/wire/flow'
 import type { StampedReply } from '@common/wire/stamp'
 import { withBusy } from '@/lib/busy'
 import { getLang, getPhrase } from '@/lib/translation'
@@ -8,7 +9,7 @@ import { guardPage } from '@/lib/unsaved-work'
 import type { SentSave } from '@/components/designer/core/stamped-saves'
 import { createStoredDocument } from '@/components/designer/core/stored-document'
 import { drawnSteps, type Drawing } from './drawing'
-import { flowOfText, storedFlow, type FlowReply } from './stored-flow'
+import { flowOfText, storedFlow } from './stored-flow'
 
 interface FlowStore<NodeMeta, LinkMeta> {
   read(): Promise<FlowReply>

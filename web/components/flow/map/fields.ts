@@ -34,7 +34,7 @@ export function takeModel(keeper: FieldKeeper, code: string): Promise<boolean> {
 }
 
 export const listedFields = async (voucherno: string): Promise<ListedField[]> =>
-  accepted(await callOperation<ListedField[]>('sysrun_getvofields1', { voucherno }))
+  accepted(await callOperation('sysrun_getvofields1', { voucherno }))
 
 export const fieldTitle = ({ cdescription, cfieldname }: ListedField): string =>
   `${cdescription}(${cfieldname})`

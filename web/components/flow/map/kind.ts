@@ -1,7 +1,7 @@
 import type { Component } from 'vue'
 import type { FieldPair, MapLink } from '@common/flow/map'
 import type { PanelRow } from '@/components/designer/panel/rows'
-import type { FlowResult } from '../kit/stored-flow'
+import type { StoredFlow } from '@common/wire/flow'
 
 /** What nodes have in common, whatever they stand for. */
 export interface DrawnMeta {
@@ -17,8 +17,8 @@ export interface DrawnMeta {
 /** What the designer of one kind of flow does differently: the page is the same for all. */
 export interface FlowKind<Meta extends DrawnMeta> {
   name: string
-  read: string
-  write: string
+  read: 'sysrun_getflowmap' | 'sysrun_getruleflow'
+  write: 'sysrun_saveflowmap' | 'sysrun_saveruleflow'
   drawerWidth: number
   /** The entries of the canvas menu. A node gets its `id` when it is added. */
   nodes: readonly { label: string; meta(): Omit<Meta, 'id'> }[]
@@ -33,7 +33,7 @@ export interface FlowKind<Meta extends DrawnMeta> {
   /** Whether both sides of a link's condition may name something. */
   isReadable?(pair: FieldPair, start: Meta | undefined, end: Meta | undefined): boolean
   /** Each answer of the server to `read`. */
-  loaded?(result: FlowResult): void
+  loaded?(result: StoredFlow): void
   /** The dialog of "测试"; it gets `flowcode`. */
   trial?: Component
 }

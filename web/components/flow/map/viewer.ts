@@ -1,7 +1,6 @@
 import { addressPart } from '@common/address-part'
 import { isOn } from '@common/design'
 import type { FlowMap, MapLink, MapMeta, MapNode, NodeRecords } from '@common/flow/map'
-import type { OpReply } from '@common/reply'
 import { safeUrl } from '@common/safe-url'
 import { say } from '@common/sentence'
 import { alertBox } from '@/lib/messages'
@@ -11,7 +10,7 @@ import { library, scriptScope } from '@/lib/scripts/library'
 import { getLang } from '@/lib/translation'
 import type { Host } from '@/components/host'
 import type { LinkLook } from '../kit/canvas'
-import { flowOfText, storedFlow, type FlowReply } from '../kit/stored-flow'
+import { flowOfText, storedFlow } from '../kit/stored-flow'
 import { fadedColour, defaultColour } from './colours'
 
 /** The record from which a map is seen. */
@@ -74,10 +73,7 @@ export function createMapViewer({ flowcode, ...paradata }: MapPara, form: Host |
 
     async load() {
       const { voucherno: vo, formid, key } = paradata
-      const reply = await callOperation<OpReply<NodeRecords[]> & { result1?: { curnodeid?: string } }>(
-        'sysrun_computeflowmap',
-        { flowcode, vo, formid, key },
-      )
+      const reply = await callOperation('sysrun_computeflowmap', { flowcode, vo, formid, key })
       viewer.nodedatas = resultRows(reply)
       viewer.curnodeid = reply.result1?.curnodeid ?? ''
       // The company's own functions are there before a script can ask for them.
@@ -85,7 +81,7 @@ export function createMapViewer({ flowcode, ...paradata }: MapPara, form: Host |
     },
 
     async loadFlowData() {
-      const reply = await callOperation<FlowReply>('sysrun_getflowmap', { flowcode, bshow: '1' })
+      const reply = await callOperation('sysrun_getflowmap', { flowcode, bshow: '1' })
       const text = storedFlow(accepted(reply))
       if (!text?.trim()) return
       const map = flowOfText(text) as FlowMap

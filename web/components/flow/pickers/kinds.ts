@@ -1,10 +1,14 @@
+import type { Sends } from '@common/operations'
+
+type ListName = 'sysrun_getpersonjson' | 'sysrun_getposition' | 'sysrun_getgroup'
+
 /** A list of the company from which designers choose. */
 export interface PickerKind {
   title: string
   /** Names the grid. */
   name: string
-  operation: string
-  question(filter: string, page: number, size: number): Record<string, unknown>
+  operation: ListName
+  question(filter: string, page: number, size: number): Sends<ListName>
   /** The page around the dialog asks for each page of the list, by its `toPage`. Otherwise all rows come at once. */
   isPaged?: boolean
   code: readonly [field: string, title: string]

@@ -1,7 +1,6 @@
 import { reactive, toRaw } from 'vue'
 import type { TableDescriptor } from '@common/design'
 import { latest } from '@common/latest'
-import type { OpReply } from '@common/reply'
 import type { Row } from '@/components/host/host'
 import { gridOf } from '@/components/designer/picklist/lists'
 import { accepted, callOperation } from '@/lib/request/operation'
@@ -22,8 +21,6 @@ export interface Picker {
   chosen(): Row[]
 }
 
-type ListReply = OpReply<{ data?: Row[]; count?: number }>
-
 const allRows = 100_000
 const ticks = { coltype: 'selection', width: 50, align: 'center', headeralign: 'center', visible: true }
 
@@ -34,8 +31,6 @@ export function createPicker(kind: PickerKind): Picker {
   let filter = ''
   const plain = gridOf({
     name,
-    operation,
-    size: 100,
     cols: [
       [...code, '40%'],
       [...label, '60%'],
@@ -61,7 +56,7 @@ export function createPicker(kind: PickerKind): Picker {
       let isLoaded = false
       try {
         const size = kind.isPaged ? Number(config.pagesize) : allRows
-        const reply = await newest(callOperation<ListReply>(operation, kind.question(filter, page, size)))
+        const reply = await newest(callOperation(operation, kind.question(filter, page, size)))
         if (!reply) return false
         const { result } = accepted(reply)
         picker.rows = result?.data ?? []

@@ -1,9 +1,8 @@
 import { computed, watch } from 'vue'
 import { latest } from '@common/latest'
-import type { OpReply } from '@common/reply'
 import { failureText } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
-import type { ApprovalRecord, ApprovalState } from '../approval'
+import type { ApprovalState } from '../approval'
 import { orAlert } from '../busy-or-alert'
 import type { HostFeature } from '../host'
 import { isNotice, stepsToShow, withFiles } from './views'
@@ -23,10 +22,6 @@ type Members =
   | 'getApproveData'
   | 'getHistoryFlow'
   | 'getHisFlowData'
-
-interface RecordsReply extends OpReply<ApprovalRecord[]> {
-  result1?: ApprovalState['flowlogdata']
-}
 
 /** What the approval flow has done with the record. */
 export const approvalRecords: HostFeature<Pick<ApprovalState, Members>> = (host) => {
@@ -95,7 +90,7 @@ export const approvalRecords: HostFeature<Pick<ApprovalState, Members>> = (host)
       if (!version) return
       const history = host.getHistoryFlow()
       const request = { vo: host.voucherinfo.voucherno, version }
-      const reply = await replyOf(newestRecords(callOperation<RecordsReply>('sysrun_getapprove', request)))
+      const reply = await replyOf(newestRecords(callOperation('sysrun_getapprove', request)))
       if (reply) {
         host.flowlogdata = reply.result1 ?? []
         host.approvedata = withFiles(reply.result)
@@ -106,11 +101,7 @@ export const approvalRecords: HostFeature<Pick<ApprovalState, Members>> = (host)
 
     async getHistoryFlow() {
       const request = { vo: host.voucherinfo.voucherno, key: host.data.keyid }
-      const reply = await replyOf(
-        newestVersions(
-          callOperation<OpReply<ApprovalState['historyflow']>>('sysrun_gethistoryflow', request),
-        ),
-      )
+      const reply = await replyOf(newestVersions(callOperation('sysrun_gethistoryflow', request)))
       if (!reply) return
       host.historyflow = reply.result ?? []
       host.hisversion = host.historyflow.at(-1)?.cversion ?? ''
@@ -121,9 +112,7 @@ export const approvalRecords: HostFeature<Pick<ApprovalState, Members>> = (host)
     async getHisFlowData(version) {
       host.historyflowdata = []
       const request = { vo: host.voucherinfo.voucherno, version }
-      const reply = await replyOf(
-        newestLog(callOperation<OpReply<ApprovalRecord[]>>('sysrun_getflowlog', request)),
-      )
+      const reply = await replyOf(newestLog(callOperation('sysrun_getflowlog', request)))
       if (reply) host.historyflowdata = withFiles(reply.result).filter(({ cstate }) => cstate)
     },
   }

@@ -1,5 +1,6 @@
 import { isOn } from '@common/design'
 import { parseRecord } from '@common/record-text'
+import type { ApprovalStep } from '@common/wire/approval'
 import type { ApprovalRecord } from '../approval'
 import type { StoredFile } from '../drafts'
 
@@ -21,7 +22,7 @@ export function stepsToShow(records: readonly ApprovalRecord[], state: unknown):
 }
 
 /** Reads the attachments of each step. */
-export function withFiles(records: readonly ApprovalRecord[] = []): ApprovalRecord[] {
+export function withFiles(records: readonly ApprovalStep[] = []): ApprovalRecord[] {
   return records.map((record) => (record.cfiles ? { ...record, filelist: readFiles(record.cfiles) } : record))
 }
 

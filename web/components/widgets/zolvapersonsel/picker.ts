@@ -1,6 +1,5 @@
 import { reactive, toRaw } from 'vue'
 import { latest } from '@common/latest'
-import type { OpReply } from '@common/reply'
 import type { Department } from '@common/wire/approval'
 import { callOperation } from '@/lib/request/operation'
 import { orAlert } from '@/components/host/busy-or-alert'
@@ -66,7 +65,7 @@ export function createPersonPicker(): PersonPicker {
 
     async start() {
       const persons = picker.loadPersonData(picker.curpage)
-      const reply = await orAlert(callOperation<OpReply<Department[]>>('sysrun_getdeptreejson'))
+      const reply = await orAlert(callOperation('sysrun_getdeptreejson'))
       if (reply) picker.treedata = reply.result ?? []
       await persons
     },
@@ -75,7 +74,7 @@ export function createPersonPicker(): PersonPicker {
       const { treevalue: dep, condition: cond, pagesize: psize } = picker
       picker.loading = true
       const answer = newest(
-        callOperation<OpReply<{ data?: Person[]; count?: number }>>('sysrun_getpersonjson', {
+        callOperation('sysrun_getpersonjson', {
           dep,
           cond,
           page,
