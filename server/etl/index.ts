@@ -1,4 +1,5 @@
 import type { ProcessTrial } from '../../common/etl/process'
+import type { ListedProcess } from '../../common/wire/etl'
 import { allConnections, ownConnection } from '../company/connections'
 import { bare, operation, rawText, record, refuse, remark, reply, text } from '../core/operation'
 import { saveShared, stamped, stampOf } from '../core/stamps'
@@ -122,7 +123,7 @@ export const etlOperations = [
 
   // Task flows run published processes, whatever the flow's code is.
   operation('sysrun_tasklist', { fields: { code: text }, right: 'designer' }, (_, { db }) =>
-    db.all(
+    db.all<ListedProcess>(
       `select code as id, name as cproname from processing_flows
        where kind = 'process' and published_graph <> '' order by code`,
     ),

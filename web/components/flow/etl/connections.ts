@@ -1,11 +1,11 @@
-import type { OpReply } from '@common/reply'
+import type { Connection } from '@common/wire/etl'
 import type { HostFeature } from '@/components/host/host'
 import { callOperation, resultRows } from '@/lib/request/operation'
 import { tellFailure } from '@/lib/tell-failure'
 
 /** The databases that nodes can read from and write to. */
 export interface Connections {
-  connInfo: { cdscode: string; cdsname: string; breadonly?: unknown }[]
+  connInfo: Connection[]
   getConnInfo(): Promise<void>
 }
 
@@ -13,7 +13,7 @@ export const connections: HostFeature<Connections> = (page) => ({
   connInfo: [],
   async getConnInfo() {
     try {
-      page.connInfo = resultRows(await callOperation<OpReply<Connections['connInfo']>>('sysrun_conninfo'))
+      page.connInfo = resultRows(await callOperation('sysrun_conninfo'))
     } catch (error) {
       tellFailure(error, 'failure')
     }

@@ -1,7 +1,6 @@
 import { watch } from 'vue'
 import type { ProcessHeader } from '@common/etl/process'
 import { isRefused } from '@common/reply'
-import type { StampedReply } from '@common/wire/stamp'
 import { stampedSaves, type Stored } from '@/components/designer/core/stamped-saves'
 import type { HostFeature } from '@/components/host/host'
 import { withBusy } from '@/lib/busy'
@@ -18,8 +17,6 @@ export interface HeaderDialog {
   saveProccess(header: ProcessHeader): Promise<void>
 }
 
-type ProcessReply = StampedReply<{ cproname?: string; cmemo?: string } | null> & { headerstamp?: string }
-
 export const headerDialog: HostFeature<HeaderDialog, StoredProcess> = (page) => {
   /** Whose header `saves` is about: an attempt without an answer may have arrived. */
   let attempted = ''
@@ -30,7 +27,7 @@ export const headerDialog: HostFeature<HeaderDialog, StoredProcess> = (page) => 
       callOperation('sysrun_savepro', { ...(JSON.parse(header) as ProcessHeader), ...stamp }),
   })
 
-  const ask = (code: string) => callOperation<ProcessReply>('sysrun_getpro', { code })
+  const ask = (code: string) => callOperation('sysrun_getpro', { code })
 
   /** What a save replaces; nothing when that is another process, and is to stay. */
   async function replaced(code: string): Promise<Stored | undefined> {

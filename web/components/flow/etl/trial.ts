@@ -1,6 +1,5 @@
 import { isBlank } from '@common/blank'
-import type { EtlMeta, NodeTrial, ProcessTrial } from '@common/etl/process'
-import type { OpReply } from '@common/reply'
+import type { EtlMeta, NodeTrial } from '@common/etl/process'
 import { say } from '@common/sentence'
 import type { HostFeature, Row } from '@/components/host/host'
 import { withBusy } from '@/lib/busy'
@@ -26,8 +25,6 @@ export interface Trial {
   getNodeData(nodeid: string): Promise<void>
 }
 
-type TrialReply = OpReply & { DcProcessMeta?: ProcessTrial }
-
 export const trial: HostFeature<Trial, StoredProcess> = (page) => {
   const resultOf = ({ id }: EtlMeta) => page.nodelist_data.find(({ meta }) => meta.id === id)
 
@@ -41,7 +38,7 @@ export const trial: HostFeature<Trial, StoredProcess> = (page) => {
     async previewSql() {
       if (isBlank(page.storedCode)) return toast.warning('请先保存流程')
       const reply = await withBusy('数据加载中', async () =>
-        accepted(await callOperation<TrialReply>('datacore_test', { taskcode: page.storedCode })),
+        accepted(await callOperation('datacore_test', { taskcode: page.storedCode })),
       )
       if (!reply) return
       page.version = reply.DcProcessMeta?.ret_version ?? ''
@@ -62,9 +59,7 @@ export const trial: HostFeature<Trial, StoredProcess> = (page) => {
     async getNodeData(nodeid) {
       const rows = await withBusy(
         '数据加载中',
-        async () =>
-          accepted(await callOperation<Row[] | null>('dataCore_nodedata', { ver: page.version, nodeid })) ??
-          [],
+        async () => accepted(await callOperation('dataCore_nodedata', { ver: page.version, nodeid })) ?? [],
       )
       if (!rows) return
       if (!rows.length) return toast.warning('无数据')

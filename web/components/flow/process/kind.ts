@@ -11,9 +11,13 @@ export interface ProcessKind<Page extends ProcessPage = ProcessPage> {
   /** For screen readers. */
   name: string
   /** Operations of the server, and what its answers call a flow's code and name. */
-  operations: { read: string; write: string; publish: string }
-  codeKey: string
-  nameKey: string
+  operations: {
+    read: 'sysrun_getpro' | 'sysrun_getproflow'
+    write: 'sysrun_saveprodata' | 'sysrun_saveproflowdata'
+    publish: 'sysrun_processpub' | 'sysrun_processflowpub'
+  }
+  codeKey: 'cprocode' | 'cflowcode'
+  nameKey: 'cproname' | 'cflowname'
   /** A new one is given its code on the page. Without it, any other has nothing to draw on. */
   takesCode?: boolean
   parameters(): ProcessParameter[]

@@ -4,7 +4,7 @@ import { readGraph } from '@common/flow/graph'
 import type { EtlGraph, EtlMeta, LinkMeta, ProcessParameter } from '@common/etl/process'
 import { parseRecord } from '@common/record-text'
 import { isRefused } from '@common/reply'
-import type { StampedReply } from '@common/wire/stamp'
+import type { ProcessReply } from '@common/wire/etl'
 import { sendSeen } from '@/components/designer/core/stamped-saves'
 import type { HostFeature } from '@/components/host/host'
 import { withBusy } from '@/lib/busy'
@@ -17,9 +17,6 @@ import type { ProcessKind } from './kind'
 import type { OpenNode, StoredProcess } from './page'
 
 type StoredTexts = { cdata: string; cparalist: string }
-type ReadReply = StampedReply<Partial<StoredTexts & Record<string, string>> | null> & {
-  headerstamp?: string
-}
 
 /** Both texts of a stored process as one, by which the page knows what it has seen. */
 const pack = ({ cdata, cparalist }: Partial<StoredTexts>): string =>
@@ -41,18 +38,18 @@ export const storedProcess =
   >): HostFeature<StoredProcess, OpenNode> =>
   (page) => {
     /** Says more than both texts. */
-    let answer = {} as ReadReply
+    let answer = {} as ProcessReply
 
     const flow = useFlowPage<EtlMeta, LinkMeta>({
       async read() {
         const { code } = page.flowData
-        answer = accepted(await callOperation<ReadReply>(operations.read, { code }))
+        answer = accepted(await callOperation(operations.read, { code }))
         return { bsuc: true, result: { cflowdata: pack(answer.result ?? {}) }, stamp: answer.stamp }
       },
       async write(text, stamp) {
         const { cdata: data, cparalist: paralist } = unpack(text)
         const { code } = page.flowData
-        const reply = await callOperation<ReadReply>(operations.write, { code, data, paralist, ...stamp })
+        const reply = await callOperation(operations.write, { code, data, paralist, ...stamp })
         if (!isRefused(reply)) offerPublishing(reply, code)
         return reply
       },
@@ -124,7 +121,7 @@ export const storedProcess =
         clearMarks()
         const { code } = page.flowData
         const reply = await sendSeen(flow.stored.stamp, (stamp) =>
-          withBusy('发布中...', () => callOperation<StampedReply>(operations.publish, { code, ...stamp })),
+          withBusy('发布中...', () => callOperation(operations.publish, { code, ...stamp })),
         )
         if (!reply) return
         if (isRefused(reply)) return tellFailure(new Refusal(reply))

@@ -1,5 +1,4 @@
 import { notices, taskEntry, texts, type NodeEntry } from '@common/etl/palette'
-import type { OpReply } from '@common/reply'
 import { callOperation, resultRows } from '@/lib/request/operation'
 import { tellFailure } from '@/lib/tell-failure'
 import type { HostFeature } from '@/components/host/host'
@@ -21,7 +20,7 @@ export const taskList: HostFeature<TaskList> = (page) => ({
   tasks: undefined,
   async getTaskList() {
     try {
-      const reply = await callOperation<OpReply<{ id: string; cproname: string }[]>>('sysrun_tasklist', {
+      const reply = await callOperation('sysrun_tasklist', {
         code: '',
       })
       page.tasks = resultRows(reply).map(taskEntry)

@@ -12,7 +12,6 @@ import type { EtlMeta, EtlNode, FieldRecord } from '@common/etl/process'
 import { deliveredFields, getPreFieldNode, inOrder } from '@common/etl/sources'
 import { sourceChanges } from '@common/etl/source-changes'
 import { unionInputFault } from '@common/etl/unions'
-import type { OpReply } from '@common/reply'
 import { withBusy } from '@/lib/busy'
 import { toast } from '@/lib/messages'
 import { callOperation, resultRows } from '@/lib/request/operation'
@@ -89,7 +88,7 @@ export const refreshOutput: Step = (page, node) => {
 }
 
 const fetchColumns = async (meta: EtlMeta): Promise<SchemaColumn[]> =>
-  resultRows(await callOperation<OpReply<SchemaColumn[]>>('datacore_schema', { data: JSON.stringify(meta) }))
+  resultRows(await callOperation('datacore_schema', { data: JSON.stringify(meta) }))
 
 /** Nobody has asked for the choices of an output's dialog yet, so a failure is not told. */
 export function offerColumns(page: EtlPage): undefined {
