@@ -1,3 +1,4 @@
+import type { PickListName } from '../../common/operations/designing'
 import { companyOf } from '../company/company'
 import { count } from '../core/fields'
 import { operation, text, type Operation } from '../core/operation'
@@ -7,7 +8,11 @@ import { formsOf } from '../rights/stored-forms'
 type Entry = Record<string, string | object>
 
 /** Answers a page of what designers can pick; the filter is looked for in every column. */
-function picker(name: string, defaultSize: number, entriesOf: (db: Db, type: string) => Entry[]): Operation {
+function picker(
+  name: PickListName,
+  defaultSize: number,
+  entriesOf: (db: Db, type: string) => Entry[],
+): Operation {
   return operation(
     name,
     { fields: { psize: count, pnum: count, filter: text, type: text }, right: 'designer' },

@@ -1,7 +1,6 @@
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { designPageSize, type DesignKind, type DesignOrder, type DesignPage } from '@common/designs'
 import { latest } from '@common/latest'
-import type { OpReply } from '@common/reply'
 import { failureText } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
 
@@ -27,7 +26,7 @@ export function createDesignList() {
     const { descending, ...rest } = question
     const asked = { ...rest, descending: Number(descending) }
     try {
-      const reply = await newest(callOperation<OpReply<DesignPage>>('sysrun_getdesigns', asked))
+      const reply = await newest(callOperation('sysrun_getdesigns', asked))
       if (!reply) return
       found.value = accepted(reply).result
       fault.value = ''

@@ -1,8 +1,9 @@
 import type { GridColumn, TableDescriptor } from '@common/design'
+import type { PickListName } from '@common/operations/designing'
 
 /** A list of the platform from which designers pick one row. */
 export interface PickListOptions {
-  operation: string
+  operation: PickListName
   /** The rows that are asked for at a time. */
   size: number
   /** Names the grid; with a key each user keeps an own layout of its columns. */
