@@ -87,3 +87,26 @@ export interface ApprovalReply extends OpReply {
   /** 0 when the approval failed. */
   success?: number | string | boolean
 }
+
+/** The user's approval task on the loaded record. */
+export interface ApprovalTaskInfo {
+  verytype: string
+  node: string
+  detailid: string
+  spkeyid: string
+  bcheckjoin: string
+}
+
+/** What the flow node at work allows: `brefuse`, `bback`, `battch` "0" forbid, `sign` "1" demands. */
+export interface TaskSettings {
+  passmemo?: string
+  rejectmemo?: string
+  backmemo?: string
+  brefuse?: string
+  bback?: string
+  sign?: string
+  battch?: string
+  bcheckjoin?: string
+  /** "0": the record is somebody else's to take back. */
+  bwithdraw?: string
+}

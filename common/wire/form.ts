@@ -1,4 +1,5 @@
 import type { OpReply } from '../reply'
+import type { LostFields } from './record'
 
 /** A data set of a form, as `sysrun_formdata` lists it. Its kind decides which other settings it has. */
 export interface DataSetEntry {
@@ -26,10 +27,35 @@ export interface FormParameter {
   ballownull?: unknown
 }
 
-/** A form's design as it is stored, with its parameters in `result1`. */
-export type DesignReply = OpReply<{ formcontrols?: unknown; btnstatus?: unknown } | string | null> & {
-  /** The form is suspended, and the user has a part in records that were submitted there. */
-  goeson?: boolean
+/** What a form needs beside its design: texts, of which some servers send what they say. */
+export interface FormDataReply extends OpReply {
+  /** `DataSetEntry[]` */
+  result?: unknown
+  /** The rights of its buttons. */
+  result1?: unknown
+  /** How the user arranged its grids, by their keys. */
+  result2?: unknown
+  /** The style sheet of all pages. */
+  result3?: unknown
+  /** The decimals of its numbers. */
+  result4?: unknown
+  /** A save whose answer was lost may simply be repeated. */
+  savesonce?: boolean
+  lostfields?: LostFields
+}
+
+/** A value as records hold it and as people know it. */
+export interface FieldChoice {
+  code: string
+  name: string
+}
+
+/** A portal part that was saved. */
+export interface PortalPart {
+  id: string
+  ctitle: string
+  cpartcode: string
+  objindex: unknown
 }
 
 /** A record that its writer has put aside unsaved. */

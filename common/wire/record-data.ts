@@ -1,6 +1,3 @@
-/** A record as the server sends it: its head, none or one row, and the rows of each body. */
-export type RecordData = Record<string, Record<string, unknown>[] | undefined>
-
 export interface Writer {
   id: string
   nickName: string

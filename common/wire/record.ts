@@ -1,3 +1,6 @@
+import type { OpReply } from '../reply'
+import type { ApprovalTaskInfo, BodyFieldRules, FieldRules, TaskSettings } from './approval'
+
 /**
  * What a client says of a record's head or of one of its lines, on its way to the tables. A field that is absent is not
  * meant, and keeps what is stored; `null` empties it. So no value here is `undefined`, which JSON would leave out.
@@ -15,4 +18,15 @@ export interface RecordFromClient {
 export interface LostFields {
   head: string[]
   bodies: Record<string, string[]>
+}
+
+/** A record as the server sends it: its head, none or one row, and the rows of each body. */
+export type RecordData = Record<string, Record<string, unknown>[] | undefined>
+
+export interface RecordReply extends OpReply<{
+  data?: RecordData
+  approveset?: TaskSettings
+  fieldinfo?: { head?: FieldRules[]; body?: BodyFieldRules[] }
+}> {
+  result1?: ApprovalTaskInfo | null
 }

@@ -1,17 +1,20 @@
+import type { OpReply } from '../reply'
 import type { StampedReply } from './stamp'
 
 /** `vue_getdesignmodel`: both texts are "" for a form that nobody has saved yet. */
-export interface DesignReply {
-  bsuc: boolean
-  msg: string
+export interface DesignReply extends OpReply<{ formcontrols?: string; btnstatus?: string } | string | null> {
   /** Of a portal part (`vue_getdesignmodelpart`) the design's text itself. In place of either stands "forbidden". */
-  result: { formcontrols: string; btnstatus: string } | string
+  result?: { formcontrols?: string; btnstatus?: string } | string | null
+  /** `FormParameter[]`, or their text. */
+  result1?: unknown
   /** Sent to designers alone, as is `holder`. */
   stamp?: string
   /** Sent to designers: "form", "data" (a portal page), "screen" or "part". */
   kind?: string
   /** The name of another designer who is working on the form (`sysrun_editform`): saves are refused meanwhile. */
   holder?: string
+  /** The form is suspended, and the user has a part in records that were submitted there. */
+  goeson?: boolean
 }
 
 /** `vue_savedesignmodel` and `vue_savedesignmodelpart`, which take `stamp` beside its other fields. */

@@ -21,3 +21,10 @@ export interface ScriptEntry {
   para?: string
   body?: string
 }
+
+export interface StoredComponent {
+  id: string
+  ctitle: string
+  /** Text of its `ComponentDefinition`. Lists don't tell. */
+  ccontent?: string
+}

@@ -9,7 +9,7 @@ import {
   type FieldLink,
 } from '../../common/following-fields'
 import { say, type Sentence } from '../../common/sentence'
-import type { BodyFieldRules, FieldRules } from '../../common/wire/approval'
+import type { ApprovalTaskInfo, BodyFieldRules, FieldRules, TaskSettings } from '../../common/wire/approval'
 import type { LostFields, RecordFromClient, RowFromClient } from '../../common/wire/record'
 import { lostFieldsOf } from '../company/lost-fields'
 import type { DataModel, ModelBody, ModelField } from '../company/model'
@@ -27,9 +27,9 @@ import { isWaiting, readTask, type StoredTask, type Task } from './task'
 
 /** What a person may do with a record because of its approval, as forms take it. */
 export interface RecordTask {
-  approveset: Record<string, string>
+  approveset: TaskSettings
   fieldinfo: { head: FieldRules[]; body: BodyFieldRules[] }
-  task: Record<string, string> | null
+  task: ApprovalTaskInfo | null
 }
 
 interface Found {

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { say } from '../../common/sentence'
+import type { FilterSolution } from '../../common/wire/filter-solution'
 import { hasLeft } from '../company/colleagues'
 import type { Db } from '../core/database'
 import { madeOnce, making } from '../core/made-once'
@@ -15,12 +16,7 @@ interface StoredSolution {
   solution: string
 }
 
-interface Solution {
-  name: string
-  bdefault: string
-}
-
-const read = (text: string) => JSON.parse(text) as Solution
+const read = (text: string) => JSON.parse(text) as FilterSolution
 
 /** Others' dialogs compute with it. */
 const isFilterField = ({ field, compare, ...settings }: Record<string, unknown>): boolean =>

@@ -5,7 +5,7 @@ import { operation } from '../core/operation'
 export const portalPartOperations = [
   // One that was named and never saved is none yet.
   operation('sysrun_getportalpart', { right: 'designer' }, (_, { db }) =>
-    db.all(
+    db.all<{ id: string; ctitle: string; cpartcode: string; objindex: number }>(
       `select id, portal_parts.title as ctitle, code as cpartcode, place as objindex
        from portal_parts join forms using (id) order by place, id`,
     ),

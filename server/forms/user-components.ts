@@ -7,14 +7,16 @@ const componentRow = (id: string): SharedRow => ({ table: 'user_components', key
 
 export const userComponentOperations = [
   operation('sysrun_getusertmp', { fields: { key: text }, right: 'user' }, ({ key }, { db }) => {
-    const found = db.one(
+    const found = db.one<{ id: string; ctitle: string; ccontent: string }>(
       'select id, title as ctitle, content as ccontent from user_components where id = ?',
       key,
     )
     return reply({ result: found ?? null, stamp: stampOf(db, componentRow(key)) })
   }),
   operation('sysrun_getusertmplist', { right: 'designer' }, (_, { db }) =>
-    db.all('select id, title as ctitle from user_components order by title, id'),
+    db.all<{ id: string; ctitle: string }>(
+      'select id, title as ctitle from user_components order by title, id',
+    ),
   ),
   operation(
     'sysrun_saveusertmp',

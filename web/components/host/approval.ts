@@ -1,4 +1,4 @@
-import type { ApprovalStep, FlowNote, FlowVersion } from '@common/wire/approval'
+import type { ApprovalStep, ApprovalTaskInfo, FlowNote, FlowVersion } from '@common/wire/approval'
 import { batchApproval } from './approval/batch'
 import { flowFiles } from './approval/files'
 import { handingOver } from './approval/handing-over'
@@ -12,29 +12,6 @@ import type { FormFeature } from './host'
 /** A step with its attachments. */
 export interface ApprovalRecord extends ApprovalStep {
   filelist?: StoredFile[]
-}
-
-/** The user's approval task on the loaded record. */
-export interface ApprovalTaskInfo {
-  verytype: string
-  node: string
-  detailid: string
-  spkeyid: string
-  bcheckjoin: string
-}
-
-/** What the flow node at work allows: `brefuse`, `bback`, `battch` "0" forbid, `sign` "1" demands. */
-export interface NodeSettings {
-  passmemo?: string
-  rejectmemo?: string
-  backmemo?: string
-  brefuse?: string
-  bback?: string
-  sign?: string
-  battch?: string
-  bcheckjoin?: string
-  /** "0": the record is somebody else's to take back. */
-  bwithdraw?: string
 }
 
 export type UrgencyLevel = 'l' | 'm' | 'h'

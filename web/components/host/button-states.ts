@@ -1,5 +1,5 @@
 import type { ControlDescriptor } from '@common/design'
-import type { NodeSettings } from './approval'
+import type { TaskSettings } from '@common/wire/approval'
 import type { FormRecord, HostState, Row } from './host'
 
 /** Buttons by their names, and whether they are to be locked. Later steps win. */
@@ -34,7 +34,7 @@ export function rowOf(table: readonly Row[], name: string, meant?: string): Row 
 
 interface Situation extends Pick<HostState, 'vostate' | 'formlock'> {
   data: FormRecord
-  approveset?: NodeSettings
+  approveset?: TaskSettings
   isapproving: boolean
 }
 

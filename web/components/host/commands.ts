@@ -1,6 +1,6 @@
-import type { RecordData } from '@common/wire/record-data'
 import { nextTick } from 'vue'
 import { isOn } from '@common/design'
+import type { RecordData } from '@common/wire/record'
 import { withBusy } from '@/lib/busy'
 import { alertBox, confirm, toast } from '@/lib/messages'
 import { accepted, callOperation } from '@/lib/request/operation'

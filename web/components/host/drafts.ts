@@ -1,11 +1,11 @@
-import type { Params } from '@common/operations'
-import type { OpReply } from '@common/reply'
+import type { Sends } from '@common/operations'
 import { say } from '@common/sentence'
 import { draftGone, type Draft } from '@common/wire/form'
 import { asMarkup } from '@/kit/escape'
 import { withBusy } from '@/lib/busy'
 import { downloadAddress } from '@/lib/files/addresses'
 import { uuid } from '@/lib/format/keys'
+import { textOf } from '@/lib/format/text'
 import { toast } from '@/lib/messages'
 import { accepted, callOperation, resultRows } from '@/lib/request/operation'
 import { newTries } from '@/lib/request/tries'
@@ -46,20 +46,22 @@ export interface Drafts {
   editForm(row: Row): Promise<void>
 }
 
+type DraftContent = Omit<Sends<'sysrun_savetempdata'>, 'keyid'>
+
 export const drafts: FormFeature<Drafts> = (host) => {
   function isBrowsing(): boolean {
     if (host.vostate === 'browse') toast.failure('浏览状态,不能操作')
     return host.vostate === 'browse'
   }
 
-  const sendDraft = (record: OpenRecord, request: Params) =>
-    callOperation<OpReply<string>>('sysrun_savetempdata', {
+  const sendDraft = (record: OpenRecord, request: DraftContent) =>
+    callOperation('sysrun_savetempdata', {
       ...request,
       keyid: record.mytmpkeyid,
       ...(record.drafttries ??= newTries())(),
     })
 
-  async function storeDraft(record: OpenRecord, request: Params): Promise<void> {
+  async function storeDraft(record: OpenRecord, request: DraftContent): Promise<void> {
     let reply = await sendDraft(record, request)
     // In another window it has become a record, was deleted or goes on: this one makes its own.
     if (reply.result === draftGone) {
@@ -99,9 +101,7 @@ export const drafts: FormFeature<Drafts> = (host) => {
       if (isBrowsing()) return
       const request = { vo: host.voucherinfo.voucherno, formid: host.formid }
       await withBusy('努力加载中...', async () => {
-        const [draft, ...others] = resultRows(
-          await callOperation<OpReply<Draft[]>>('sysrun_loadtempdata', request),
-        )
+        const [draft, ...others] = resultRows(await callOperation('sysrun_loadtempdata', request))
         if (!draft) return toast.note('无暂存数据')
         if (!others.length) return void host.loadTempData1(draft)
         host.mytmpdata = [draft, ...others]
@@ -123,7 +123,7 @@ export const drafts: FormFeature<Drafts> = (host) => {
     },
     async deleteTempData1({ id }) {
       await withBusy('努力处理中...', async () => {
-        const reply = accepted(await callOperation<OpReply<Draft[]>>('sysrun_deletetempdata', { keyid: id }))
+        const reply = accepted(await callOperation('sysrun_deletetempdata', { keyid: id }))
         host.mytmpdata = reply.result ?? host.mytmpdata.filter((draft) => draft.id !== id)
         // The record on the page becomes a new draft when it is stored again.
         if (host.mytmpkeyid === id) host.record.mytmpkeyid = ''
@@ -162,7 +162,7 @@ export const drafts: FormFeature<Drafts> = (host) => {
     },
 
     async editForm(row) {
-      const reply = await orAlert(callOperation('sysrun_editform', { formid: row.keyid }))
+      const reply = await orAlert(callOperation('sysrun_editform', { formid: textOf(row.keyid) }))
       if (reply) row.cusercode = host.loginInfo.loginCode
     },
   }

@@ -138,7 +138,8 @@ const membersOf = (host: Host, { designer = 'formdesign', directions }: MemberOp
 
   async loadCss() {
     try {
-      host.formcss1 = String(accepted(await callOperation('sysrun_getcss')) ?? '')
+      const css = accepted(await callOperation('sysrun_getcss'))
+      host.formcss1 = typeof css === 'string' ? css : ''
     } catch (error) {
       tellFailure(error)
     }

@@ -1,10 +1,11 @@
 import { watch } from 'vue'
+import type { RecordReply } from '@common/wire/record'
 import { textOf } from '@/lib/format/text'
 import { toast } from '@/lib/messages'
 import { isRefusal } from './approval/change-state'
 import { leaveFor } from './edits'
 import type { FormHost, Row } from './host'
-import { askForRecord, noRecord, type RecordReply } from './record/ask'
+import { askForRecord, noRecord } from './record/ask'
 
 /** Submissions and audits leave the stamp. */
 export const stateFields = ['zolva_timstamp', 'cstate', 'cvery']

@@ -10,6 +10,7 @@ import { uuid } from '@/lib/format/keys'
 import { isLine } from '@/lib/lines'
 import { alertBox, toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
+import { textOf } from '@/lib/format/text'
 import { callOperation } from '@/lib/request/operation'
 import { baseUrl } from '@/lib/server'
 import { keepsRows, sourceOf } from './bodies'
@@ -154,7 +155,7 @@ export const previews: HostFeature<Previews> = (host) => {
     removeNodeById: (name, id) => graph(name)?.removeNode(id),
 
     async commitForm(row) {
-      if (await orAlert(callOperation('sysrun_commitform', { formid: row.keyid }))) row.cusercode = ''
+      if (await orAlert(callOperation('sysrun_commitform', { formid: textOf(row.keyid) }))) row.cusercode = ''
     },
   }
 }

@@ -1,6 +1,7 @@
 import { nextTick } from 'vue'
 import { latest } from '@common/latest'
 import type { BodyFieldRules, FieldRules } from '@common/wire/approval'
+import type { RecordReply } from '@common/wire/record'
 import { withBusy } from '@/lib/busy'
 import { failureText, TransportError } from '@/lib/request/failure'
 import { tellFailure } from '@/lib/tell-failure'
@@ -12,7 +13,7 @@ import type { FormHost, FormFeature } from './host'
 import { followEdits } from './newer-record'
 import { followOtherPages } from './other-pages'
 import { ownTimeouts } from './own-timeouts'
-import { askForRecord, noRecord, type RecordReply } from './record/ask'
+import { askForRecord, noRecord } from './record/ask'
 import { readRecord } from './record/read'
 
 export type OnKey = (key: string) => void

@@ -1,6 +1,5 @@
 import { onScopeDispose, watch } from 'vue'
-import type { Params } from '@common/operations'
-import type { OpReply } from '@common/reply'
+import type { Sends } from '@common/operations'
 import { asMarkup } from '@/kit/escape'
 import { withBusy } from '@/lib/busy'
 import { uuid } from '@/lib/format/keys'
@@ -186,10 +185,8 @@ async function checkAndSave(host: FormHost, tell: Tell): Promise<string | undefi
   }
 }
 
-async function send(request: Params): Promise<string> {
-  const { result } = await masked(() =>
-    callOperation<OpReply<{ KeyID: string }>>('sysrun_savevodata', request),
-  )
+async function send(request: Sends<'sysrun_savevodata'>): Promise<string> {
+  const { result } = await masked(() => callOperation('sysrun_savevodata', request))
   if (!result?.KeyID) throw new TransportError('garbled')
   return result.KeyID
 }

@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest'
 import { joinConditions } from '@common/condition/join'
 import { parseCondition } from '@common/condition/parse'
+import type { SolutionField } from '@common/wire/filter-solution'
 import { containsPlain, equalsPlain } from './comparisons'
 import { advancedText, commonText, freshRow, type ConditionRow } from './condition'
-import { commonFields, newField, type LastUsed, type SolutionField } from './solution'
+import { commonFields, newField, type LastUsed } from './solution'
 
 const columns = [
   { field: 'name', label: 'Name', viewtype: 'text' },

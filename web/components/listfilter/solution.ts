@@ -1,28 +1,7 @@
 import { shownAs } from '@common/fields/value-kinds'
+import type { FilterSolution, SolutionField } from '@common/wire/filter-solution'
 import type { FilterColumn } from './columns'
 import { containsPlain } from './comparisons'
-
-/** A named set of fields to filter one grid by, as the server keeps it. */
-export interface FilterSolution {
-  /** Empty until it has been saved. */
-  id: string
-  name: string
-  gridkey: string
-  bdefault: '0' | '1'
-  bpublic: '0' | '1'
-  items: SolutionField[]
-}
-
-export interface SolutionField {
-  field: string
-  /** "1": from a lower to an upper value. */
-  brange: '0' | '1' | false
-  defvalue: string
-  compare: string
-  bpublic: string
-  /** Ticked for removal. */
-  checked?: boolean
-}
 
 /** A field of the chosen solution with what the user enters. */
 export interface CommonField {

@@ -1,9 +1,9 @@
 import { computed, watch } from 'vue'
 import { latest } from '@common/latest'
-import type { Params } from '@common/operations'
 import { parseRecord } from '@common/record-text'
 import { isRefused, type OpReply } from '@common/reply'
 import { say } from '@common/sentence'
+import type { FilterSolution, SolutionChoice, SolutionEntry } from '@common/wire/filter-solution'
 import { withBusy } from '@/lib/busy'
 import { confirm, toast } from '@/lib/messages'
 import { certain } from '@/lib/request/earlier-answer'
@@ -19,22 +19,8 @@ import {
   newSolution,
   repeatedField,
   type CommonField,
-  type FilterSolution,
   type LastUsed,
 } from './solution'
-
-interface SolutionEntry {
-  id: string
-  data: FilterSolution
-  /** Its owner. */
-  cusercode: string
-}
-
-interface SolutionChoice {
-  id: string
-  cname: string
-  bdefault: string
-}
 
 /** Named sets of fields to filter by: their editor, and the fields of the chosen one. */
 export interface Solutions {
@@ -82,12 +68,11 @@ export const solutions: FilterFeature<Solutions> = (filter) => {
 
   /** Rows that the server gives; a refusal counts as none. Without an answer the user reads why, and nothing comes. */
   async function rowsOf<Entry>(
-    operation: string,
-    params: Record<string, string>,
+    asked: Promise<OpReply<Entry[]>>,
     tell: (error: unknown) => void = tellFailure,
   ): Promise<Entry[] | undefined> {
     try {
-      const reply = await callOperation<OpReply<Entry[]>>(operation, params)
+      const reply = await asked
       return isRefused(reply) ? [] : resultRows(reply)
     } catch (error) {
       tell(error)
@@ -96,8 +81,8 @@ export const solutions: FilterFeature<Solutions> = (filter) => {
   }
 
   /** The reply, when the server has done it; otherwise the user reads why not. */
-  const change = (operation: string, params: Params) =>
-    withBusy('数据处理中...', async () => accepted(await certain(callOperation(operation, params))))
+  const change = <Reply>(send: () => Promise<Reply>) =>
+    withBusy('数据处理中...', async () => accepted(await certain(send())))
 
   watch(
     () => filter.cursolutionid,
@@ -129,10 +114,7 @@ export const solutions: FilterFeature<Solutions> = (filter) => {
 
     async getSolution() {
       try {
-        const reply = await callOperation<OpReply<SolutionEntry[]>>(
-          'sysrun_getfiltersolution',
-          listOf(filter),
-        )
+        const reply = await callOperation('sysrun_getfiltersolution', listOf(filter))
         const stored = resultRows(reply)
         // What was saved without an answer is there already.
         const texts = new Set(stored.map(textOf))
@@ -185,10 +167,8 @@ export const solutions: FilterFeature<Solutions> = (filter) => {
       }
       const data = JSON.stringify(cursolution)
       const request = { data, name: cursolution.name, formid: filter.form.formid }
-      const saved = await change('sysrun_savefiltersolution', {
-        ...request,
-        ...(!cursolution.id && tries()),
-      })
+      const named = { ...request, ...(!cursolution.id && tries()) }
+      const saved = await change(() => callOperation('sysrun_savefiltersolution', named))
       if (!saved) return
       toast.done('保存成功')
       cursolution.id = String(saved.result ?? '')
@@ -206,7 +186,7 @@ export const solutions: FilterFeature<Solutions> = (filter) => {
       if (!cursolution.id) {
         filter.solution = filter.solution.filter(({ id }) => id)
         filter.cursolution = undefined
-      } else if (await change('sysrun_delfiltersolution', { key: cursolution.id })) {
+      } else if (await change(() => callOperation('sysrun_delfiltersolution', { key: cursolution.id }))) {
         toast.done('删除完毕')
         filter.cursolution = undefined
         await filter.getSolution()
@@ -220,7 +200,7 @@ export const solutions: FilterFeature<Solutions> = (filter) => {
 
     async getMySolution() {
       const before = filter.cursolutionid
-      const choices = await rowsOf<SolutionChoice>('sysrun_getfiltersolution1', listOf(filter), noteFault)
+      const choices = await rowsOf(callOperation('sysrun_getfiltersolution1', listOf(filter)), noteFault)
       if (!choices) return
       noteFault()
       filter.mysolution = choices
@@ -235,7 +215,7 @@ export const solutions: FilterFeature<Solutions> = (filter) => {
 
     async getSolutionByID() {
       const key = filter.cursolutionid
-      const asked = key ? rowsOf<{ cdata: unknown }>('sysrun_getfiltersolutionbykey', { key }) : []
+      const asked = key ? rowsOf(callOperation('sysrun_getfiltersolutionbykey', { key })) : []
       const answer = await keepNewest(Promise.resolve(asked).then((rows) => ({ rows })))
       if (!answer) return
       const { rows } = answer

@@ -133,7 +133,7 @@ const members =
 
       /** The canvas does without the global style sheet when it can't be had. */
       async loadCss() {
-        const css = await callOperation<unknown>('sysrun_getcss').catch(console.error)
+        const css = await callOperation('sysrun_getcss').catch(console.error)
         if (typeof css === 'string') host.formcss1 = css
       },
     }

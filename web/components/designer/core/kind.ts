@@ -58,14 +58,14 @@ export type DesignTab = 'data' | 'palette' | 'tree'
 export interface DesignStorage {
   /** What the server keeps the design as. */
   kind: 'form' | 'data' | 'screen' | 'part'
-  load: string
-  save: string
+  load: 'vue_getdesignmodel' | 'vue_getdesignmodelpart'
+  save: 'vue_savedesignmodel' | 'vue_savedesignmodelpart'
   /** What is asked beside the id. */
-  question?: Record<string, string>
+  question?: { cache: string }
   /** The texts in a reply's `result`. */
   texts(result: unknown): StoredTexts
   /** What a save sends beside the id and the design. */
-  fields(settings: FormSettings, btnstatus: string): Record<string, string>
+  fields(settings: FormSettings, btnstatus: string): { formtype?: string; state?: string; btnstatus?: string }
 }
 
 export interface StoredTexts {

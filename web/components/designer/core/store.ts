@@ -1,9 +1,9 @@
 import { toRaw } from 'vue'
 import { renameDataSet, type Renaming } from '@common/data-set-names'
 import type { FormDesign } from '@common/design'
-import type { Params } from '@common/operations'
+import type { Sends } from '@common/operations'
 import { isRefused } from '@common/reply'
-import type { DesignReply, DesignSaveReply, FollowedDesign } from '@common/wire/stored-design'
+import type { DesignReply, FollowedDesign } from '@common/wire/stored-design'
 import type { HostFeature } from '@/components/host'
 import { asMarkup } from '@/kit/escape'
 import { finishTyping } from '@/kit/keyboard-hold'
@@ -21,7 +21,7 @@ import { guardUnsaved } from '@/lib/unsaved-work'
 import type { ButtonStates } from './button-states'
 import type { DesignerMembers } from './designer'
 import { gapsIn } from './gaps'
-import type { DesignerKind } from './kind'
+import type { DesignerKind, DesignStorage } from './kind'
 import { lostSourcesText } from './lost-sources'
 import { readText } from './read-text'
 import { recordGaps } from './record-gaps'
@@ -62,7 +62,7 @@ export const designStore =
     const busily = kind.hasMask ? withBusy : withoutMask
 
     const askDesign = () =>
-      callOperation<DesignReply>(storage.load, {
+      callOperation(storage.load, {
         formid: host.formid,
         design: isProduc() ? '0' : '1',
         ...storage.question,
@@ -114,10 +114,10 @@ export const designStore =
     }
 
     /** What is being saved. */
-    let values: Params = {}
+    let values: Sends<DesignStorage['save']> = { formid: '', formctl: '' }
     const saves = stampedSaves({
       busily,
-      write: (_text, stamp) => callOperation<DesignSaveReply>(storage.save, { ...values, ...stamp }),
+      write: (_text, stamp) => callOperation(storage.save, { ...values, ...stamp }),
     })
 
     /** Gives whether it is stored; why not, the user has read. */

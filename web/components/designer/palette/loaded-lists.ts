@@ -10,16 +10,9 @@ import { onDesignStored } from '../core/tell-lists'
 
 const icon = 'qelu-common-yingyongchengxu-xianxing'
 
-interface PartRow {
-  id: string
-  ctitle: string
-  cpartcode: string
-  objindex: unknown
-}
-
 /** The saved portal parts, as controls that show them. */
 export async function loadParts(): Promise<ControlDescriptor[]> {
-  const rows = await rowsOf<PartRow>(callOperation('sysrun_getportalpart'))
+  const rows = await rowsOf(callOperation('sysrun_getportalpart'))
   return rows.map(({ id, ctitle, cpartcode, objindex }) => ({
     type: 'portalpart',
     title: ctitle,
@@ -33,7 +26,7 @@ export async function loadParts(): Promise<ControlDescriptor[]> {
 
 /** The saved components of the company's own. */
 export async function loadComponents(): Promise<ControlDescriptor[]> {
-  const rows = await rowsOf<{ id: string; ctitle: string }>(callOperation('sysrun_getusertmplist'))
+  const rows = await rowsOf(callOperation('sysrun_getusertmplist'))
   return rows.map(({ id, ctitle }) => ({
     type: 'usercomp',
     title: ctitle,
@@ -45,9 +38,9 @@ export async function loadComponents(): Promise<ControlDescriptor[]> {
   }))
 }
 
-async function rowsOf<Row>(asked: Promise<OpReply>): Promise<Row[]> {
+async function rowsOf<Row>(asked: Promise<OpReply<Row[]>>): Promise<Row[]> {
   const reply = await asked
-  if (!isRefused(reply)) return Array.isArray(reply.result) ? (reply.result as Row[]) : []
+  if (!isRefused(reply)) return Array.isArray(reply.result) ? reply.result : []
   void alertBox(say`自定义组件加载错误:${reply.msg ?? ''}`)
   throw new Error(reply.msg)
 }

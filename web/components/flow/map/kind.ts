@@ -1,7 +1,7 @@
 import type { Component } from 'vue'
 import type { FieldPair, MapLink } from '@common/flow/map'
-import type { PanelRow } from '@/components/designer/panel/rows'
 import type { StoredFlow } from '@common/wire/flow'
+import type { PanelRow } from '@/components/designer/panel/rows'
 
 /** What nodes have in common, whatever they stand for. */
 export interface DrawnMeta {

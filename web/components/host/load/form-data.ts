@@ -1,6 +1,5 @@
 import { isRefused, type OpReply } from '@common/reply'
-import type { DataSetEntry } from '@common/wire/form'
-import type { LostFields } from '@common/wire/record'
+import type { DataSetEntry, FormDataReply } from '@common/wire/form'
 import { alertBox } from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
@@ -12,14 +11,9 @@ import { readStored } from './stored'
 const gridKeys = ({ gridControls }: FormHost) => gridControls.map(({ key }) => key)
 
 /** What the server knows of the form beside its design: data sets, rights, layouts, styles and decimals. */
-export function askFormData(host: FormHost): Promise<OpReply> {
+export function askFormData(host: FormHost): Promise<FormDataReply> {
   const { formid } = host
   return callOperation('sysrun_formdata', { gkeys: gridKeys(host).join(','), formid, srvtype: ServerType() })
-}
-
-interface FormDataReply extends OpReply {
-  savesonce?: boolean
-  lostfields?: LostFields
 }
 
 export function takeFormData(host: FormHost, reply: FormDataReply): void {

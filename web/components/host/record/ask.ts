@@ -1,27 +1,16 @@
-import type { RecordData } from '@common/wire/record-data'
 import { dataField } from '@common/fields/column-kinds'
-import type { OpReply } from '@common/reply'
-import type { BodyFieldRules, FieldRules } from '@common/wire/approval'
+import type { RecordReply } from '@common/wire/record'
 import { TransportError } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
-import type { ApprovalTaskInfo, NodeSettings } from '../approval'
 import { gridsOf } from '../bodies'
 import type { FormHost } from '../host'
 import { recordLimitValues } from '../limit-values'
 import { isRecordData } from './read'
 
-export interface RecordReply extends OpReply<{
-  data?: RecordData
-  approveset?: NodeSettings
-  fieldinfo?: { head?: FieldRules[]; body?: BodyFieldRules[] }
-}> {
-  result1?: ApprovalTaskInfo | null
-}
-
 export const noRecord: RecordReply = { result: { data: { head: [] } } }
 
 export async function askForRecord(host: FormHost, key: string): Promise<RecordReply> {
-  const reply = await callOperation<RecordReply>('sysrun_voucherdata', {
+  const reply = await callOperation('sysrun_voucherdata', {
     formid: host.formid,
     key,
     node: host.nodeid,

@@ -1,7 +1,7 @@
 import { effectScope, markRaw, type EffectScope } from 'vue'
+import type { TaskSettings } from '@common/wire/approval'
 import { uuid } from '@/lib/format/keys'
 import type { newTries } from '@/lib/request/tries'
-import type { NodeSettings } from '../approval'
 import type { BodyRow, FormRecord, Host, Row } from '../host'
 import type { SentFile } from './uploads'
 
@@ -75,7 +75,7 @@ export interface OpenRecord {
   taskid: string
   approvetype: string
   nodeid: string
-  approveset: NodeSettings
+  approveset: TaskSettings
   /** Ends when another record comes, and with it the watches of its fields. */
   scope: EffectScope
 }

@@ -1,4 +1,5 @@
 import { isEmptyText } from '@common/blank'
+import type { FilterSet } from '@common/wire/filter-solution'
 import { alertBox, confirm, toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
@@ -12,12 +13,6 @@ const variant: FilterVariant = {
   needsLabel: false,
   kinds: 'items1',
   ownFields: ({ items1 }) => items1,
-}
-
-/** The values of a form's filter inputs under a name. */
-export interface FilterSet {
-  name: string
-  data: { name: string; value: unknown }[]
 }
 
 interface Button {
@@ -69,8 +64,8 @@ export function createSearchButton(form: Host, props: FilterProps): SearchButton
   }
 
   async function keptSets(): Promise<FilterSet[]> {
-    const sets = accepted(await callOperation<unknown>('getuserdeffilter', listOf(filter)))
-    return Array.isArray(sets) ? (sets as FilterSet[]) : []
+    const sets = accepted(await callOperation('getuserdeffilter', listOf(filter)))
+    return Array.isArray(sets) ? sets : []
   }
 
   /** Begins with what the server has: another window may have changed it. */

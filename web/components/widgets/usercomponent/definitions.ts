@@ -31,9 +31,7 @@ export async function preloadUserComponent(config: ControlDescriptor, host: Host
 }
 
 async function askFor(id: string): Promise<string> {
-  const { result } = accepted(
-    await callOperation<{ result?: { ccontent?: string } | null }>('sysrun_getusertmp', { key: id }),
-  )
+  const { result } = accepted(await callOperation('sysrun_getusertmp', { key: id }))
   const content = result?.ccontent?.trim()
   if (!content) throw new Error(asText(say`自定义组件[${id}]未定义`))
   return content

@@ -3,6 +3,7 @@ import '@/lib/test-page'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import { appCalls } from '@common/bridge'
+import type { TaskSettings } from '@common/wire/approval'
 import { bridge } from '@/lib/bridge'
 import { decode } from '@/lib/encoding'
 import * as environment from '@/lib/environment'
@@ -12,7 +13,7 @@ import { store } from '@/lib/store'
 import { toasts } from '@/lib/testing'
 import { keepTable } from '@/lib/translation'
 import type { FormHost, OpeningParameters } from '@/components/host'
-import { approval, type ApprovalRecord, type NodeSettings } from '@/components/host/approval'
+import { approval, type ApprovalRecord } from '@/components/host/approval'
 import { followHidden } from '@/components/host/on-page'
 import { fakeHost } from '@/components/host/testing'
 import { createApprovalCard } from './card'
@@ -38,7 +39,7 @@ beforeEach(() => {
 })
 
 function cardOf(
-  approveset: NodeSettings = memos,
+  approveset: TaskSettings = memos,
   { formpara = {}, ...members }: Partial<FormHost> & { formpara?: OpeningParameters } = {},
 ) {
   const host = fakeHost([approval], {
@@ -56,7 +57,7 @@ function cardOf(
   return { host, onClose, card: createApprovalCard(host, { approveset }, onClose) }
 }
 
-test.each<[NodeSettings, string, string]>([
+test.each<[TaskSettings, string, string]>([
   [{}, '1', '1032'],
   [{}, '2', '1'],
   [{ bcheckjoin: '1', brefuse: '1' }, '1', '10'],

@@ -1,6 +1,7 @@
 import { reactive, ref, watch } from 'vue'
 import { isOn } from '@common/design'
 import { say, typed } from '@common/sentence'
+import type { TaskSettings } from '@common/wire/approval'
 import { asMarkup } from '@/kit/escape'
 import { encode } from '@/lib/encoding'
 import { taskText } from '@/lib/actions/flow'
@@ -10,7 +11,7 @@ import { store } from '@/lib/store'
 import { textOf } from '@/lib/format/text'
 import { getLang, listed } from '@/lib/translation'
 import type { Host } from '@/components/host'
-import type { ApprovalRecord, NodeSettings } from '@/components/host/approval'
+import type { ApprovalRecord } from '@/components/host/approval'
 import { decided, sentOpinion } from '@/components/host/approval/batch'
 import { changeState, shownContent } from '@/components/host/approval/change-state'
 import { leadToGap, unaskedFields } from '@/components/host/approval/gaps'
@@ -74,7 +75,7 @@ export interface ApprovalCard {
 }
 
 export interface CardProps {
-  approveset?: NodeSettings
+  approveset?: TaskSettings
   verydata?: readonly ApprovalRecord[]
   /** Shown in a designer. */
   bdev?: boolean
@@ -91,7 +92,7 @@ export function createApprovalCard(
   onClose: () => void,
 ): ApprovalCard {
   /** With the opinions that it suggests in the user's language. */
-  function settings(): NodeSettings {
+  function settings(): TaskSettings {
     const { passmemo, rejectmemo, backmemo } = given.approveset ?? {}
     const memos = Object.entries({ passmemo, rejectmemo, backmemo }).filter(([, memo]) => memo)
     return {
@@ -364,7 +365,7 @@ export function createApprovalCard(
 }
 
 /** What the user wrote before, unless it is what merely looking at another decision had left. */
-function firstMemo({ passmemo = '', rejectmemo, backmemo }: NodeSettings, stored: string): string {
+function firstMemo({ passmemo = '', rejectmemo, backmemo }: TaskSettings, stored: string): string {
   const isLeftOver = stored !== passmemo && (stored === rejectmemo || stored === backmemo)
   return stored && !isLeftOver ? stored : passmemo
 }

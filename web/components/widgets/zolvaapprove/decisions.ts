@@ -1,5 +1,6 @@
 import { isOn } from '@common/design'
-import type { ApprovalRecord, NodeSettings } from '@/components/host/approval'
+import type { TaskSettings } from '@common/wire/approval'
+import type { ApprovalRecord } from '@/components/host/approval'
 import { nextOpinion } from '@/components/host/approval/batch'
 import { isOutdated } from '@/components/host/approval/views'
 
@@ -10,7 +11,7 @@ export const decisionNames: Record<Decision, string> = { 1: '同意', 0: '驳回
 
 /** What the flow node lets its approver decide. A task of the kind "2" is there to be worked on, not to be judged. */
 export function offeredDecisions(
-  { brefuse, bback, bcheckjoin }: NodeSettings,
+  { brefuse, bback, bcheckjoin }: TaskSettings,
   taskKind: string,
 ): readonly Decision[] {
   if (taskKind === '2') return ['1']
@@ -27,7 +28,7 @@ export function offeredDecisions(
 
 const defaultMemos = { 1: 'passmemo', 0: 'rejectmemo', 3: 'rejectmemo', 2: 'backmemo' } as const
 
-export function memoFor(settings: NodeSettings, decision: Decision, memo: string): string {
+export function memoFor(settings: TaskSettings, decision: Decision, memo: string): string {
   const offerOf = (one: Decision) => settings[defaultMemos[one]] ?? ''
   return nextOpinion(memo, offerOf(decision), [offerOf('1'), offerOf('0'), offerOf('2')])
 }

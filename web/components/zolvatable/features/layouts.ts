@@ -3,6 +3,7 @@ import { isBlank } from '@common/blank'
 import { isOff, isOn, type GridColumn } from '@common/design'
 import { columnKind, dataField } from '@common/fields/column-kinds'
 import { latest } from '@common/latest'
+import type { OpReply } from '@common/reply'
 import { confirm, toast } from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
@@ -52,7 +53,7 @@ export const layouts: GridFeature<Layouts> = (grid) => {
   let shown = new Map<string, boolean>()
   const keepNewest = latest()
   /** Grids of other forms may have the same key. */
-  const place = () => ({ gridkey: grid.config.key, formid: grid.listHost?.formid ?? '' })
+  const place = () => ({ gridkey: grid.config.key ?? '', formid: grid.listHost?.formid ?? '' })
 
   const layoutKey = () => `key_${grid.config.key}`
 
@@ -155,9 +156,9 @@ export const layouts: GridFeature<Layouts> = (grid) => {
   let isMissing = false
 
   /** Tells whether the server has done it, unless it was asked again meanwhile. */
-  async function ask(operation: string, params: object = {}): Promise<boolean> {
+  async function isDone(asked: Promise<OpReply>): Promise<boolean> {
     try {
-      const reply = await keepNewest(callOperation(operation, { ...place(), ...params }))
+      const reply = await keepNewest(asked)
       return reply !== undefined && !!accepted(reply)
     } catch (error) {
       tellFailure(error, 'failure')
@@ -179,7 +180,7 @@ export const layouts: GridFeature<Layouts> = (grid) => {
       if (listHost && !storedSession()) return
       isMissing = true
       try {
-        const reply = accepted(await callOperation<unknown>('getuserdefcolumndata', place()))
+        const reply = accepted(await callOperation('getuserdefcolumndata', place()))
         isMissing = false
         begin(reply)
         take(grid.userdefcolsaved)
@@ -201,7 +202,8 @@ export const layouts: GridFeature<Layouts> = (grid) => {
         return grid.setUserDefFields()
       }
       const changes = changesOf(list, grid.config.cols)
-      if (!(await ask('saveuserdefcolumndata', { data: JSON.stringify(changes), resized }))) return
+      const sent = { ...place(), data: JSON.stringify(changes), resized }
+      if (!(await isDone(callOperation('saveuserdefcolumndata', sent)))) return
       const before = addedFields()
       grid.commitCell()
       take(changes)
@@ -212,7 +214,8 @@ export const layouts: GridFeature<Layouts> = (grid) => {
       done?.()
     },
     async clearDefCols() {
-      if (!(await confirm('确定要清除格式吗', '清除格式')) || !(await ask('clearuserdefcolumndata'))) return
+      if (!(await confirm('确定要清除格式吗', '清除格式'))) return
+      if (!(await isDone(callOperation('clearuserdefcolumndata', place())))) return
       grid.commitCell()
       take([])
       grid.loadFormat()

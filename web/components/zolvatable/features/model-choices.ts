@@ -2,7 +2,9 @@ import type { GridColumn } from '@common/design'
 import { fieldOf } from '@common/fields/field'
 import { inputKinds } from '@common/fields/input-kinds'
 import { parseRecord } from '@common/record-text'
+import type { FieldChoice } from '@common/wire/form'
 import { asMarkup } from '@/kit/escape'
+import { textOf } from '@/lib/format/text'
 import { toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
@@ -40,10 +42,9 @@ export const modelChoices: GridFeature<ModelChoices> = (grid) => ({
     const load = async (column: GridColumn) => {
       const { modelcode } = column.options ?? {}
       try {
-        const params = { vo: modelcode, field: column.field }
-        const reply = accepted(await callOperation<unknown>('sysrun_getvofieldenum', params))
-        const entries = typeof reply === 'string' ? parseRecord(reply) : reply
-        const options = (entries as { name: string; code: unknown }[]).map(({ name, code }) => ({
+        const params = { vo: textOf(modelcode), field: column.field ?? '' }
+        const reply = accepted(await callOperation('sysrun_getvofieldenum', params))
+        const options = parseRecord<FieldChoice[]>(reply).map(({ name, code }) => ({
           label: name,
           value: code,
         }))
