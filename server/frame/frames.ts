@@ -17,7 +17,7 @@ export const frameOperations = [
         refuse('没有使用这项功能的权限')
       }
       const found = db.one<{ config: string }>('select config from main_frames where key = ?', key)
-      const result = found ? (JSON.parse(found.config) as unknown) : ''
+      const result = found ? (JSON.parse(found.config) as Record<string, unknown>) : ''
       return reply({ result, stamp: stampOf(db, frameRow(key)) })
     },
   ),

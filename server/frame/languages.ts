@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
+import type { DateReply } from '../../common/wire/frame'
 import type { Db } from '../core/database'
-import { operation, reply } from '../core/operation'
+import { operation, reply, type Reply } from '../core/operation'
 import { SharedReply } from '../core/shared-reply'
 
 export const languageOperations = [
@@ -11,7 +12,8 @@ export const languageOperations = [
     const known = replies.get(businessDate)
     if (known) return known
     const result1 = settings.captcha ? '1' : '0'
-    const made = new SharedReply(reply({ result: businessDate, result1, result3: table }))
+    const answer: Reply<DateReply> = reply({ result: businessDate, result1, result3: table })
+    const made = new SharedReply(answer)
     if (replies.size >= mostDates) replies.clear()
     replies.set(businessDate, made)
     return made

@@ -1,5 +1,6 @@
 import { foldCase } from '../../common/fold-case'
 import { say } from '../../common/sentence'
+import type { MenuNode } from '../../common/wire/frame'
 import { fitting, holding } from '../company/patterns'
 import type { CallContext } from '../core/operation'
 import { flag, operation, refuse, reply, required, text, unread } from '../core/operation'
@@ -133,7 +134,7 @@ function readMenu({ db, user }: CallContext): MenuRow[] {
 }
 
 /** The tree below an entry, without groups that hold nothing for this user. */
-function nodesBelow(parent: string, entries: MenuRow[]): object[] {
+function nodesBelow(parent: string, entries: MenuRow[]): MenuNode[] {
   return entries
     .filter((entry) => entry.parent === parent)
     .map((entry) => ({ ...nodeOf(entry), items: nodesBelow(entry.code, entries) }))

@@ -1,5 +1,5 @@
 import { safeUrl } from '@common/safe-url'
-import type { MenuNode } from './actions/menu'
+import type { MenuNode } from '@common/wire/frame'
 import { menuLog } from './actions/table'
 import { pageAddress } from './page/client-route'
 import { baseUrl } from './server'

@@ -1,12 +1,12 @@
 import { latest } from '@common/latest'
-import { isRefused, type OpReply } from '@common/reply'
+import { isRefused } from '@common/reply'
 import { alertBox, toast } from '@/lib/messages'
 import { tellFailure } from '@/lib/tell-failure'
 import { callOperation, resultRows } from '@/lib/request/operation'
 import { store } from '@/lib/store'
 import { giveUpUnsaved } from '@/lib/unsaved'
 import { withBusy } from '@/lib/busy'
-import type { Commands, FoundFunction, FrameFeature } from './frame'
+import type { Commands, FrameFeature } from './frame'
 
 /** What the header's buttons do. */
 export const commands: FrameFeature<Omit<Commands, 'doExit' | 'toLogin'>> = (frame) => {
@@ -60,7 +60,7 @@ export const commands: FrameFeature<Omit<Commands, 'doExit' | 'toLogin'>> = (fra
         return true
       }
       try {
-        const reply = await newest(callOperation<OpReply<FoundFunction[]>>('sysrun_searchfun', { key: text }))
+        const reply = await newest(callOperation('sysrun_searchfun', { key: text }))
         if (!reply) return false
         if (isRefused(reply)) {
           await alertBox(reply.msg ?? '')

@@ -1,6 +1,6 @@
+import type { FoundFunction, MenuNode } from '@common/wire/frame'
 import type { FrameHost, TabEntry } from '@/lib/frame-host'
 import type { Company } from '@common/wire/account'
-import type { MenuNode } from '@/lib/actions/menu'
 import type { Script } from '@/lib/scripts/compile'
 import type { LoginInfo } from '@/lib/session'
 import type { Dialogs } from '@/components/dialogs/dialogs'
@@ -110,12 +110,6 @@ export interface Navigation {
   showDrawer(open: boolean): void
   showNavigation(open: boolean): void
   setAsideWidth(phase: 'move' | 'end' | 'givenup', width: string): void
-}
-
-export interface FoundFunction {
-  label: string
-  /** Code, name and address joined by "~". */
-  value: string
 }
 
 export interface Commands {

@@ -2,7 +2,7 @@
 import '@/lib/test-page'
 import { reactive } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { MenuNode } from '@/lib/actions/menu'
+import type { MenuNode } from '@common/wire/frame'
 import { store } from '@/lib/store'
 import { configuredFrame } from './configured'
 import type { Frame } from './frame'

@@ -1,4 +1,4 @@
-import type { MenuNode } from '@/lib/actions/menu'
+import type { MenuNode } from '@common/wire/frame'
 import type { FrameHost, TabEntry } from '@/lib/frame-host'
 import { toast } from '@/lib/messages'
 import { setBodyClass } from '@/lib/page'

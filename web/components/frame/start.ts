@@ -1,6 +1,6 @@
 import { watch } from 'vue'
-import { isRefused, type OpReply } from '@common/reply'
-import type { MenuNode } from '@/lib/actions/menu'
+import { isRefused } from '@common/reply'
+import type { MenuReply, StartFunction } from '@common/wire/frame'
 import type { TabEntry } from '@/lib/frame-host'
 import { setBodyClass } from '@/lib/page'
 import { failureText } from '@/lib/request/failure'
@@ -17,20 +17,6 @@ declare global {
     /** Opens a tab for pages of the older kind. */
     AddTab?: (page: string, name: string, code: string) => void
   }
-}
-
-interface StartFunction {
-  menucode: string
-  menuname: string
-  page: string
-  copentype?: string
-}
-
-interface MenuReply extends OpReply<MenuNode[]> {
-  result1?: StartFunction[]
-  result2?: MenuNode[]
-  /** The main-window script. */
-  indexfun?: string
 }
 
 /** Milliseconds that a start function has for itself before the next one opens. */
@@ -80,9 +66,7 @@ export function start(frame: Frame): Start {
 
   async function askMenu(): Promise<MenuReply> {
     const { hidedb } = options
-    return withoutNulls(
-      await callOperation<MenuReply>('sysrun_getmenu', { mcode: 'menu', ...(hidedb && { hidedb }) }),
-    )
+    return withoutNulls(await callOperation('sysrun_getmenu', { mcode: 'menu', ...(hidedb && { hidedb }) }))
   }
 
   function startFunctions(wanted: StartFunction[]): TabEntry[] {

@@ -1,5 +1,4 @@
 import { parseRecord } from '@common/record-text'
-import type { StampedReply } from '@common/wire/stamp'
 import { TransportError } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
 import type { FrameConfig } from './config'
@@ -13,7 +12,7 @@ interface StoredConfig {
 /** The stored record of a configured frame; a designer's page is refused where it could not save it. */
 export async function loadFrameConfig(key: string, design = false): Promise<StoredConfig> {
   const asked = { key, ...(design && { design: '1' }) }
-  const reply = await callOperation<StampedReply<FrameConfig | string>>('vue_getmainform', asked)
+  const reply = await callOperation('vue_getmainform', asked)
   const { result, stamp } = accepted(reply)
   if (!result) return { stamp }
   try {

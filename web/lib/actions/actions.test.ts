@@ -1,12 +1,13 @@
 // @vitest-environment happy-dom
 import '../test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
+import type { MenuNode } from '@common/wire/frame'
 import { decode } from '../encoding'
 import { confirm, toast } from '../messages'
 import { TransportError } from '../request/failure'
 import { transport } from '../request/transport'
 import { doSp } from './flow'
-import { menuAuth, menuFav, type MenuNode } from './menu'
+import { menuAuth, menuFav } from './menu'
 import { exportUserDefExcel } from './spreadsheet'
 import * as actions from './table'
 

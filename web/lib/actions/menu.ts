@@ -1,23 +1,7 @@
 import { isRefused } from '@common/reply'
+import type { MenuNode } from '@common/wire/frame'
 import { toast } from '../messages'
 import { calling, type OnFailure, type OnReply } from './call'
-
-/** An entry of the function menu: a module, a group or a function. */
-export interface MenuNode {
-  ccode: string
-  cname?: string
-  /** The function's page: relative to the server, a route of this client beginning with "#", or a whole address. */
-  cpage?: string
-  /** "newwin" opens a browser window, anything else a tab. */
-  copentype?: string
-  cparent?: string
-  cpower?: string
-  csort?: string
-  icon?: string
-  /** "1" for a favourite. */
-  bfav?: string
-  items?: MenuNode[]
-}
 
 const validate = calling('sysrun_menuvalidate', (code: string) => ({ code }))
 

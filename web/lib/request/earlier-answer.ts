@@ -1,4 +1,3 @@
-import type { OpReply } from '@common/reply'
 import { requestHeader, type NamedRequest } from '@common/request-names'
 import { getLang } from '../translation'
 import { TransportError } from './transport-error'
@@ -47,13 +46,11 @@ export async function askEarlierAnswer<Reply>(
   if (!request) throw new Unknown()
   try {
     const question = { request: request.headers[requestHeader] }
-    const { result } = accepted(
-      await callOperation<OpReply<{ answer?: Reply | null }>>('sysrun_earlieranswer', question),
-    )
+    const { result } = accepted(await callOperation('sysrun_earlieranswer', question))
     // Other servers of the platform may not know the question.
     if (result?.answer === undefined) throw new TransportError('garbled')
     request.hear()
-    return result.answer ?? undefined
+    return (result.answer as Reply | null) ?? undefined
   } catch (error) {
     if (!isOutOfReach(error)) throw new Unknown()
     // Who has given up waiting doesn't want to wait again.

@@ -1,6 +1,5 @@
 import { reactive } from 'vue'
 import type { RouteLocation, Router } from 'vue-router'
-import type { OpReply } from '@common/reply'
 import { safeUrl } from '@common/safe-url'
 import type { Tile } from '@common/wire/frame'
 import { createDialogs, type Dialogs } from '@/components/dialogs/dialogs'
@@ -18,7 +17,7 @@ import { server } from '@/lib/server'
 import { getLoginInfo, type LoginScreen } from '@/lib/session'
 import { store } from '@/lib/store'
 import { getLang } from '@/lib/translation'
-import { functionDialog, routeOf, tileAddress, type TileGroup } from './tiles'
+import { functionDialog, routeOf, tileAddress } from './tiles'
 
 const title = '功能导航'
 const keepAliveEvery = 30_000
@@ -26,7 +25,7 @@ const keepAliveEvery = 30_000
 export interface Home extends Dialogs, LoginScreen {
   companies: Company[]
   /** Absent until it has come. */
-  menu: TileGroup[] | undefined
+  menu: Tile[] | undefined
   /** Why there is no menu. */
   failure: string
   /** Nobody is signed in, and no program around the page says who its user is. */
@@ -73,8 +72,8 @@ export function createHome(router: Router): Home {
     if (Number(reply.bsuc) === 1) home.companies = reply.result ?? []
   }
 
-  async function loadMenu(): Promise<TileGroup[]> {
-    const reply = await callOperation<OpReply<TileGroup[]>>('getappmenulist1', {
+  async function loadMenu(): Promise<Tile[]> {
+    const reply = await callOperation('getappmenulist1', {
       userid: home.loginInfo.loginCode ?? '',
       mcode: parameter('mcode'),
     })
@@ -168,11 +167,11 @@ export function createHome(router: Router): Home {
 }
 
 /** Who comes back from a function finds the menu as it was, once. */
-function storedMenu(): TileGroup[] | undefined {
+function storedMenu(): Tile[] | undefined {
   const menu = store.get('menuid') && store.get('mobilemenu')
   store.set('mobilemenu', '')
   try {
-    return menu ? (JSON.parse(menu) as TileGroup[]) : undefined
+    return menu ? (JSON.parse(menu) as Tile[]) : undefined
   } catch {
     return undefined
   }

@@ -4,11 +4,6 @@ import type { Tile } from '@common/wire/frame'
 import type { DialogOptions } from '@/components/dialogs/dialogs'
 import { openingParameters } from '@/lib/page/opening-parameters'
 
-export interface TileGroup {
-  text: string
-  children?: Tile[]
-}
-
 export interface ServerSide {
   baseUrl: string
   edition: Edition

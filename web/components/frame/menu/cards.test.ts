@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { MenuNode } from '@/lib/actions/menu'
+import type { MenuNode } from '@common/wire/frame'
 import { cardsOf } from './cards'
 
 const one = (ccode: string): MenuNode => ({ ccode, cname: ccode, cpage: '#/' + ccode, items: [] })

@@ -1,4 +1,4 @@
-import type { MenuNode } from '@/lib/actions/menu'
+import type { MenuNode } from '@common/wire/frame'
 
 /** A module's cards: its groups, and before them one with the functions that stand outside of any. */
 export function cardsOf(menu: readonly MenuNode[], moduleCode: string, newCode: () => string): MenuNode[] {

@@ -1,13 +1,7 @@
+import type { MenuNode } from '@common/wire/frame'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { withoutNulls } from '@/lib/request/without-nulls'
-import type { OpReply } from '@common/reply'
-import type { MenuNode } from '@/lib/actions/menu'
 import { store } from '@/lib/store'
-
-interface MenuReply extends OpReply<MenuNode[]> {
-  result2?: MenuNode[]
-  result3?: MenuNode[]
-}
 
 /** The root whose children are modules themselves. */
 const gatheringRoot = '9001'
@@ -15,7 +9,7 @@ const gatheringRoot = '9001'
 /** The user's whole menu, with what they use often and what they starred in front. */
 export async function loadMenu(): Promise<MenuNode[]> {
   const params = { mcode: 'menu', hidedb: store.get('zolva_hidedb') }
-  const reply = accepted(await callOperation<MenuReply>('sysrun_getmenu', params))
+  const reply = accepted(await callOperation('sysrun_getmenu', params))
   const { result = [], result2 = [], result3 = [] } = withoutNulls(reply)
   return withFavourites(result, result2, result3)
 }

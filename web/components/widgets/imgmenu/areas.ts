@@ -1,10 +1,4 @@
-/** A part of a picture that can be clicked. The click script gets the whole record. */
-export interface PictureArea {
-  shape: string
-  /** Corners in the picture's own pixels: "x1 y1 x2 y2". */
-  coord: string
-  [more: string]: unknown
-}
+import type { PictureArea } from '@common/wire/frame'
 
 interface Size {
   width: number
