@@ -21,6 +21,7 @@ import type { InputLimits } from '../../common/input-limits'
 import { shownFields, type ShownField } from '../../common/shown-fields'
 import { listName } from '../../common/source-names'
 import type { PublicFunction } from '../../common/wire/frame'
+import type { FieldChoice } from '../../common/wire/form'
 import type { DrawnAs } from '../company/model'
 import { fieldLinks } from './field-links'
 import { withFunctions, wordsOf } from './named-words'
@@ -85,7 +86,7 @@ export interface DesignInput {
   /** The field may hold several values, joined by commas. */
   isSeveral: boolean
   /** What can be chosen. */
-  choices?: Choice[]
+  choices?: FieldChoice[]
   /** Nothing but the choices may stand there. */
   isListed?: boolean
   /** Rows of a data set that can be chosen. */
@@ -93,12 +94,6 @@ export interface DesignInput {
 }
 
 type Shown = NonNullable<DesignInput['demanded']>
-
-/** A value as it is stored and as it is shown. */
-export interface Choice {
-  code: string
-  name: string
-}
 
 export interface ChoiceRows {
   dataSet: string

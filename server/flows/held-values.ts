@@ -1,5 +1,6 @@
 import { foldCase } from '../../common/fold-case'
 import { fieldPath } from '../../common/following-fields'
+import type { FieldChoice } from '../../common/wire/form'
 import { colleagues } from '../company/colleagues'
 import { companyOf } from '../company/company'
 import { openCompanies, openDepartments } from '../company/departments'
@@ -8,7 +9,6 @@ import { bindParameters } from '../company/parameters'
 import type { Source } from '../company/source'
 import { columnOf, findField, holdsText } from '../company/where'
 import type { Sql } from '../core/database'
-import type { Choice } from '../design-reading/design-uses'
 import { closedChoices, inputsOf, sourcesIn, type FieldInput } from '../form-words/field-inputs'
 import type { Caller } from '../rights/forms'
 import { offeredSource } from '../form-words/queried-choices'
@@ -123,7 +123,7 @@ const macroValues: Record<string, HeldValues> = {
 export const personValues: ValuesOf = (_, field) => aboutPeople.get(foldCase(field))
 export const departmentValues: ValuesOf = (_, field) => aboutDepartments.get(foldCase(field))
 
-const listed = (choices: readonly Choice[], isClosed: boolean): HeldValues => ({
+const listed = (choices: readonly FieldChoice[], isClosed: boolean): HeldValues => ({
   rows: {
     text: "(select value ->> 'code' as code, value ->> 'name' as name, value ->> 'other' as other from json_each(?))",
     values: [JSON.stringify(choices)],

@@ -1,9 +1,10 @@
 import { fieldPath } from '../../common/following-fields'
 import { foldCase } from '../../common/fold-case'
+import type { FieldChoice } from '../../common/wire/form'
 import type { DataModel, ModelField } from '../company/model'
 import type { Source } from '../company/source'
 import type { Db } from '../core/database'
-import type { Choice, DesignInput } from '../design-reading/design-uses'
+import type { DesignInput } from '../design-reading/design-uses'
 import { formsWithModel, speakingForms } from '../rights/forms'
 import type { Form } from '../rights/stored-forms'
 
@@ -62,7 +63,7 @@ export function withEntries(db: Db, source: Source): Source {
 }
 
 /** What can stand in a field, by each name that is written for it in forms. */
-export function writtenChoices(inputs: readonly DesignInput[]): Choice[] {
+export function writtenChoices(inputs: readonly DesignInput[]): FieldChoice[] {
   const offered = inputs.flatMap(({ choices = [] }) => choices)
   return [...new Map(offered.map((choice) => [JSON.stringify([choice.code, choice.name]), choice])).values()]
 }
@@ -75,7 +76,7 @@ export function closedChoices(inputs: readonly DesignInput[]): ModelField['choic
 }
 
 /** For those who read codes: one with several names stays a code, as it may mean something else in each form. */
-export function namedOnce(found: readonly Choice[]): Choice[] {
+export function namedOnce(found: readonly FieldChoice[]): FieldChoice[] {
   const names = new Map(found.map(({ code, name }) => [code, name]))
   const shared = new Set(found.flatMap(({ code, name }) => (names.get(code) === name ? [] : code)))
   return Array.from(names, ([code, name]) => ({ code, name })).filter(({ code }) => !shared.has(code))

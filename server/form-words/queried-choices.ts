@@ -2,6 +2,7 @@ import { setTimeout as after } from 'node:timers/promises'
 import type { Words } from '../../common/sentence'
 import { possibleCodes } from '../../common/values-in'
 import type { DataSetDefinition } from '../../common/wire/data-set'
+import type { FieldChoice } from '../../common/wire/form'
 import { companyOf } from '../company/company'
 import { isQuery } from '../company/data-sets'
 import { bindParameters, isMacro, parameterNames } from '../company/parameters'
@@ -10,25 +11,24 @@ import { columnOf, findField, whereOf } from '../company/where'
 import { refuse, Refused } from '../core/operation'
 import { NotAsked, QueryFault } from '../core/query-pool'
 import { mayUseSource } from '../rights/access'
-import type { Choice } from '../design-reading/design-uses'
 import { limits, runDesignerSql, storedQuery, type Limits } from '../rights/designer-sql'
 import { namedOnce, writtenChoices, type FieldInput } from './field-inputs'
 import { listedRows, mayOpen, type Caller } from '../rights/forms'
 import type { Form } from '../rights/stored-forms'
 
 /** Undefined where the form has no such choices. */
-type Way = () => Promise<Choice[] | undefined>
+type Way = () => Promise<FieldChoice[] | undefined>
 
 const isUnread = (error: unknown): error is Refused | QueryFault =>
   error instanceof Refused || error instanceof QueryFault
 
-function noneUnread(error: unknown): Choice[] {
+function noneUnread(error: unknown): FieldChoice[] {
   if (isUnread(error)) return []
   throw error
 }
 
 /** What the first form that has choices offers. A refusal counts where no other form has any. */
-async function firstOf(ways: readonly Way[]): Promise<Choice[]> {
+async function firstOf(ways: readonly Way[]): Promise<FieldChoice[]> {
   const refusals: unknown[] = []
   for (const way of ways) {
     try {
@@ -44,11 +44,11 @@ async function firstOf(ways: readonly Way[]): Promise<Choice[]> {
 }
 
 /** Where a form fills its choices by a query of its designer. */
-export const queriedChoices = (caller: Caller, inputs: readonly FieldInput[]): Promise<Choice[]> =>
+export const queriedChoices = (caller: Caller, inputs: readonly FieldInput[]): Promise<FieldChoice[]> =>
   firstOf(inputs.map((input) => () => queriedBy(caller, input)))
 
 /** A row without a name is known by its code: an empty cell would pass for one that nobody has filled in. */
-const choiceOf = (code: unknown, name: unknown): Choice => ({
+const choiceOf = (code: unknown, name: unknown): FieldChoice => ({
   code: String(code ?? ''),
   name: String(name ?? '') || String(code ?? ''),
 })
@@ -62,7 +62,11 @@ export function hasDependentChoices(input: FieldInput): boolean {
   return parameterNames(csql).some((name) => !isMacro(name))
 }
 
-async function queriedBy(caller: Caller, input: FieldInput, within?: Limits): Promise<Choice[] | undefined> {
+async function queriedBy(
+  caller: Caller,
+  input: FieldInput,
+  within?: Limits,
+): Promise<FieldChoice[] | undefined> {
   const { choiceRows } = input
   const set = queryOf(input)
   if (!set || !choiceRows || hasDependentChoices(input)) return undefined
@@ -97,10 +101,10 @@ async function listedBy(
   caller: Caller,
   input: FieldInput,
   { within, codes, isSeen }: ChoiceQuestion,
-): Promise<Choice[] | undefined> {
+): Promise<FieldChoice[] | undefined> {
   const source = offeredSource(caller, input)
   const [code, name] = ['code', 'name'].map((column) =>
-    findField(source?.fields ?? new Map(), input.choiceRows?.[column as keyof Choice] ?? ''),
+    findField(source?.fields ?? new Map(), input.choiceRows?.[column as keyof FieldChoice] ?? ''),
   )
   if (!source || !code || !name) return undefined
   if (!mayUseSource(source, caller)) refuse('没有使用这项功能的权限')
@@ -128,7 +132,7 @@ async function offeredBy(
   caller: Caller,
   input: FieldInput,
   asked: ChoiceQuestion,
-): Promise<Choice[] | undefined> {
+): Promise<FieldChoice[] | undefined> {
   if (!queryOf(input)) return listedBy(caller, input, asked)
   const queried = await queriedBy(caller, input, asked.within)
   return queried?.length ? queried.filter(({ code }) => asked.codes?.has(code) ?? true) : undefined
@@ -149,7 +153,7 @@ async function choicesFrom(
   caller: Caller,
   inputs: readonly FieldInput[],
   { values, until = Infinity }: Wanted = {},
-): Promise<Choice[]> {
+): Promise<FieldChoice[]> {
   if (performance.now() >= until) return []
   const codes = values && new Set(values.flatMap(possibleCodes))
   const within = () =>
@@ -167,7 +171,7 @@ export async function foundChoices(
   caller: Caller,
   inputs: readonly FieldInput[],
   wanted: Wanted = {},
-): Promise<Choice[]> {
+): Promise<FieldChoice[]> {
   if (inputs.some(hasDependentChoices)) return []
   const found = await inTime(choicesFrom(caller, inputs, wanted).catch(noneUnread), wanted.until)
   return namedOnce([...writtenChoices(inputs), ...found])
@@ -184,10 +188,10 @@ export async function listedChoices(
   caller: Caller,
   inputs: readonly FieldInput[],
   until: number,
-): Promise<Choice[]> {
+): Promise<FieldChoice[]> {
   // One form's names would stand for the codes of another.
   if (inputs.some(hasDependentChoices)) return []
-  async function ofAll(): Promise<Choice[]> {
+  async function ofAll(): Promise<FieldChoice[]> {
     const found = writtenChoices(inputs)
     for (const input of openInputs(caller, inputs)) {
       if (performance.now() >= until) return []
@@ -199,13 +203,13 @@ export async function listedChoices(
   return namedOnce(await inTime(ofAll(), until))
 }
 
-const kept = new WeakMap<Form, Map<string, Promise<Choice[]>>>()
+const kept = new WeakMap<Form, Map<string, Promise<FieldChoice[]>>>()
 
 const mostKept = 300_000
 
 /** Lists open often. What took a second to find, or to find missing, is kept for five minutes, and what took less accordingly. */
-function keptOr(find: Way, { user }: Caller, { form, choiceRows }: FieldInput): Promise<Choice[]> {
-  const ofForm = kept.get(form) ?? new Map<string, Promise<Choice[]>>()
+function keptOr(find: Way, { user }: Caller, { form, choiceRows }: FieldInput): Promise<FieldChoice[]> {
+  const ofForm = kept.get(form) ?? new Map<string, Promise<FieldChoice[]>>()
   kept.set(form, ofForm)
   const key = JSON.stringify([user, choiceRows])
   const known = ofForm.get(key)
@@ -223,7 +227,7 @@ function keptOr(find: Way, { user }: Caller, { form, choiceRows }: FieldInput): 
 }
 
 /** Queries may wait for others of the same person before their own time begins. */
-async function inTime(found: Promise<Choice[]>, until = Infinity): Promise<Choice[]> {
+async function inTime(found: Promise<FieldChoice[]>, until = Infinity): Promise<FieldChoice[]> {
   if (until === Infinity) return found
   const end = new AbortController()
   const late = after(until - performance.now(), [], { signal: end.signal }).catch(() => [])
@@ -231,7 +235,9 @@ async function inTime(found: Promise<Choice[]>, until = Infinity): Promise<Choic
 }
 
 /** The same for whoever must not take a name for a code: why the choices can't be read comes in their place. */
-export async function choicesOrFault(...asked: Parameters<typeof choicesFrom>): Promise<Choice[] | Words> {
+export async function choicesOrFault(
+  ...asked: Parameters<typeof choicesFrom>
+): Promise<FieldChoice[] | Words> {
   try {
     return await choicesFrom(...asked)
   } catch (error) {

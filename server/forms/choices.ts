@@ -1,11 +1,11 @@
 import { fieldPath } from '../../common/following-fields'
+import type { FieldChoice } from '../../common/wire/form'
 import { findModel } from '../company/company'
 import type { DataModel } from '../company/model'
 import { bare, flag, operation, refuse, required, text, type CallContext } from '../core/operation'
 import { mayUse } from '../core/rights'
 import { valuesOfModel } from '../flows/held-values'
 import { queriedChoices } from '../form-words/queried-choices'
-import type { Choice } from '../design-reading/design-uses'
 import { inputsOf } from '../form-words/field-inputs'
 
 const mostValues = 1000
@@ -30,7 +30,7 @@ async function heldBy(
   context: CallContext,
   model: DataModel,
   { table, field }: { table: string; field: string },
-): Promise<Choice[]> {
+): Promise<FieldChoice[]> {
   const { db, user } = context
   if (!mayUse(user, 'designer')) refuse('没有使用这项功能的权限')
   const held = valuesOfModel(context, model)(table, field)

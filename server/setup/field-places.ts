@@ -3,14 +3,14 @@ import { isOff, isOn, recordsIn, rowControls, walkStored, type GridColumn } from
 import { fieldOf } from '../../common/fields/field'
 import { splitFilterKey } from '../../common/filter-key'
 import { apart, listName } from '../../common/source-names'
+import type { FieldChoice } from '../../common/wire/form'
 import type { Company } from '../company/company'
 import { approvalStates, type ModelField } from '../company/model'
-import type { Choice } from '../design-reading/design-uses'
 import type { Form } from '../rights/stored-forms'
 
 export interface FieldWords {
   title: string
-  choices: Choice[]
+  choices: FieldChoice[]
 }
 
 /** All fields by the names of their tables and their own, such as "model loan.town", with the file in which they stand. */
@@ -45,8 +45,8 @@ export interface FieldPlace {
 }
 
 export interface ChoiceList {
-  choices: Choice[]
-  replace(choices: readonly Choice[]): void
+  choices: FieldChoice[]
+  replace(choices: readonly FieldChoice[]): void
 }
 
 export function fieldPlaces(company: Company, form: Form, list: unknown): FieldPlace[] {

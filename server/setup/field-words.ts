@@ -1,17 +1,17 @@
 /** Titles and choices of fields follow the company's files in each design, word for word, until a designer changes them. */
 import { isDeepStrictEqual } from 'node:util'
 import { companyFiles } from '../../common/wire/stamp'
+import type { FieldChoice } from '../../common/wire/form'
 import { companyOf } from '../company/company'
 import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
-import type { Choice } from '../design-reading/design-uses'
 import { designOf, formsOf, rereadForm, type Form } from '../rights/stored-forms'
 import { fieldPlaces, fieldsIn, type FieldWords } from './field-places'
 
 /** What a start notes of a field. */
 interface NotedWords extends FieldWords {
   /** Choices that it had once. */
-  gone: Choice[]
+  gone: FieldChoice[]
 }
 
 const notedAs = 'words of fields'
@@ -21,10 +21,11 @@ function notedWords(db: Db): Map<string, NotedWords> {
   return new Map(JSON.parse(noted?.content ?? '[]') as [string, NotedWords][])
 }
 
-const find = (choices: readonly Choice[], { code }: Choice) => choices.find((choice) => choice.code === code)
+const find = (choices: readonly FieldChoice[], { code }: FieldChoice) =>
+  choices.find((choice) => choice.code === code)
 
 /** The choices that fields had once and have no more, by the names of `fieldsIn`. */
-export function goneChoices(db: Db): Map<string, Choice[]> {
+export function goneChoices(db: Db): Map<string, FieldChoice[]> {
   const fields = fieldsIn(companyOf(db))
   return new Map(
     [...notedWords(db)].map(([field, { gone, choices }]) => [
@@ -85,7 +86,7 @@ export function storeRenewed(db: Db, form: Form, design: ReturnType<typeof desig
 }
 
 /** Choices that read as before follow. New ones come where no former one was left out, or none is left. */
-function renewedChoices(own: Choice[], before: Choice[], after: Choice[]): Choice[] {
+function renewedChoices(own: FieldChoice[], before: FieldChoice[], after: FieldChoice[]): FieldChoice[] {
   const isWhole = before.length > 0 && before.every((choice) => find(own, choice))
   const added = isWhole ? after.filter((choice) => !find(before, choice) && !find(own, choice)) : []
   const followed = own.flatMap((choice) =>
@@ -96,6 +97,6 @@ function renewedChoices(own: Choice[], before: Choice[], after: Choice[]): Choic
   const isInOrder = own.map(({ code }) => code).join('\n') === before.map(({ code }) => code).join('\n')
   // What a designer has reworded stays when the model has it no more: behind the others.
   const places = new Map(after.map(({ code }, place) => [code, place]))
-  const place = ({ code }: Choice) => places.get(code) ?? after.length
+  const place = ({ code }: FieldChoice) => places.get(code) ?? after.length
   return isInOrder ? choices.sort((a, b) => place(a) - place(b)) : choices
 }

@@ -1,11 +1,11 @@
 /** What people have entered and no page shows any more, because the company's files have lost its place. */
+import type { FieldChoice } from '../../common/wire/form'
 import { companyOf } from '../company/company'
 import { lostFieldsOf } from '../company/lost-fields'
 import { bodyTableOf, tableOf, type DataModel } from '../company/model'
 import { sharingOf } from '../company/where'
 import type { Db, Sql } from '../core/database'
 import { quoteName } from '../core/quote-name'
-import type { Choice } from '../design-reading/design-uses'
 import { goneChoices } from './field-words'
 
 /** Each in a line, with the way back. */
@@ -87,7 +87,7 @@ function holdsValues(db: Db, table: string, column: string): boolean {
 }
 
 /** Texts that never were choices are none here either, and a code that reads like its name is no loss. */
-function lostChoices(db: Db, model: DataModel, gone: ReadonlyMap<string, Choice[]>): string[] {
+function lostChoices(db: Db, model: DataModel, gone: ReadonlyMap<string, FieldChoice[]>): string[] {
   const tables = [
     { name: `model ${model.code}`, table: tableOf(model), fields: model.fields, what: 'record' },
     ...(model.bodies ?? []).map((body) => ({

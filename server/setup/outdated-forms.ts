@@ -1,5 +1,6 @@
 /** Forms that designers have saved follow their models no more. What they ask for in vain, or lack, a start tells. */
 import { walkStored } from '../../common/design'
+import type { FieldChoice } from '../../common/wire/form'
 import { companyOf, type Company } from '../company/company'
 import { lostFieldsOf } from '../company/lost-fields'
 import type { DataModel } from '../company/model'
@@ -9,7 +10,6 @@ import type { Db } from '../core/database'
 import type { Right } from '../core/operation'
 import { isClosedTo } from '../core/rights'
 import { unknownField } from '../rights/limits'
-import type { Choice } from '../design-reading/design-uses'
 import { designOf, formsOf, type Form } from '../rights/stored-forms'
 import { fieldPlaces, fieldsIn, type FieldPlace } from './field-places'
 import { goneChoices } from './field-words'
@@ -135,12 +135,12 @@ function ownChoices(
   form: Form,
   { field, isFilter, isOpen, choiceLists }: FieldPlace,
   fields: ReturnType<typeof fieldsIn>,
-  gone: readonly Choice[] = [],
+  gone: readonly FieldChoice[] = [],
 ): string[] {
   const { file, title, choices: all } = fields.get(field) ?? { choices: [] }
   if (isFilter || !all.length) return []
-  const namesOf = (choices: readonly Choice[]) => choices.map(({ name }) => `"${name}"`).join(', ')
-  const among = (choices: readonly Choice[]) => (choice: Choice) =>
+  const namesOf = (choices: readonly FieldChoice[]) => choices.map(({ name }) => `"${name}"`).join(', ')
+  const among = (choices: readonly FieldChoice[]) => (choice: FieldChoice) =>
     choices.some(({ code }) => code === choice.code)
   return choiceLists.flatMap(({ choices }) => {
     const missing = all.filter((choice) => !among(choices)(choice))
