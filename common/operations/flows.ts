@@ -84,7 +84,7 @@ export const flowOperations = {
       /** The step to return to. */
       backnodeid?: string
       backgrade?: string
-      /** Required fields that the form doesn't show. */
+      /** Required fields that the form doesn't show, by their paths. */
       unasked?: string
       version?: string
       verytype?: string

@@ -24,7 +24,7 @@ export const frameOperations = {
   sysrun_earlieranswer: post<{ request?: string }, OpReply<{ answer?: unknown }>>({ typeid: false }),
   /** Another one as soon as a translation has changed. */
   sysrun_getlangver: post<Nothing, OpReply<string>>(),
-  /** "1" as `hidedb`: without tasks. */
+  /** "1" as `hidedb`: without the functions that show tasks. */
   sysrun_getmenu: get<{ hidedb?: string; mcode: string }, MenuReply>({ typeid: false }),
   sysrun_getwebmsg: get<Nothing, OpReply<News>>(),
   sysrun_hidwebmsg: post<{ keys: string }>(),
@@ -33,7 +33,7 @@ export const frameOperations = {
   sysrun_menulog: post<{ menucode: string }>(),
   sysrun_menuvalidate: get<{ code: string }, OpReply<MenuNode>>(),
   sysrun_platmenu: get<{ key: string }, OpReply<FunctionGroup[]>>(),
-  /** Servers without any answer by an empty text. */
+  /** Some servers answer by an empty text. */
   sysrun_publicfun: get<Nothing, OpReply<PublicFunction[]> | ''>(),
   sysrun_refreshcache: get<{ key: string; code: string }>(),
   sysrun_searchfun: get<{ key: string }, OpReply<FoundFunction[]>>(),

@@ -58,7 +58,7 @@ export interface ApprovalStep {
 }
 
 export interface StepsReply extends OpReply<ApprovalStep[]> {
-  /** What people have done to the record meanwhile. */
+  /** The log of the flow. */
   result1?: FlowNote[]
 }
 

@@ -1,12 +1,11 @@
 import type { OpReply } from '../reply'
 import type { StampedReply } from './stamp'
 
-/** `vue_getdesignmodel`: both texts are "" for a form that nobody has saved yet. */
+/**
+ * `vue_getdesignmodel`: both texts are "" for a form that nobody has saved yet. Of a portal part (`vue_getdesignmodelpart`) the
+ * design's text itself is the result. In place of either stands "forbidden". The parameters are in `result1`.
+ */
 export interface DesignReply extends OpReply<{ formcontrols?: string; btnstatus?: string } | string | null> {
-  /** Of a portal part (`vue_getdesignmodelpart`) the design's text itself. In place of either stands "forbidden". */
-  result?: { formcontrols?: string; btnstatus?: string } | string | null
-  /** `FormParameter[]`, or their text. */
-  result1?: unknown
   /** Sent to designers alone, as is `holder`. */
   stamp?: string
   /** Sent to designers: "form", "data" (a portal page), "screen" or "part". */
