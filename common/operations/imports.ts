@@ -1,4 +1,5 @@
 import type { OpReply } from '../reply'
+import type { ImportFieldsReply } from '../wire/import-fields'
 import type { CheckedRows, ImportRequest, SavedRows } from '../wire/import-row'
 import { post } from './way'
 
@@ -12,5 +13,5 @@ export const importOperations = {
   savebatchimportdata: post<ImportRequest, SavedRows>({ typeid: false }),
   sysrun_getbatchcolalias: post<{ vo: string; flag: string }, OpReply<Record<string, unknown>[]>>(),
   sysrun_delbatchcolalias: post<{ ids: string }>(),
-  sysrun_vouchermeta: post<{ formid: string }>(),
+  sysrun_vouchermeta: post<{ formid: string }, ImportFieldsReply>(),
 }

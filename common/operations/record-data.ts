@@ -1,6 +1,8 @@
 import type { OpReply } from '../reply'
 import type { Tag } from '../wire/form'
-import type { ScheduleInfo, StoredComment, Visitor } from '../wire/record-data'
+import type { RecordLogLine } from '../wire/record'
+import type { StoredComment, Visitor } from '../wire/record-data'
+import type { ScheduleInfo } from '../wire/schedule'
 import type { Tried } from '../wire/stamp'
 import { post } from './way'
 
@@ -44,10 +46,10 @@ export const recordDataOperations = {
   >(),
 
   // Reminders, forwarding and the log
-  sysrun_getschedule: post<{ curl: string }, OpReply<Partial<ScheduleInfo>>>(),
+  sysrun_getschedule: post<{ curl: string }, OpReply<ScheduleInfo>>(),
   sysrun_saveschedule: post<{ data: string }, OpReply<string>>(),
   sysrun_savecirculate: post<
     Tried & { to: string; formid: string; keyid: string; vo: string; memo: string }
   >(),
-  sysrun_volog: post<{ keyid: string }, OpReply<Record<string, unknown>[]>>(),
+  sysrun_volog: post<{ keyid: string }, OpReply<RecordLogLine[]>>(),
 }

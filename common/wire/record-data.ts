@@ -26,18 +26,3 @@ export interface Visitor {
   cusername: string
   ddate: string
 }
-
-/** A reminder of a page. */
-export interface ScheduleInfo {
-  /** Daily, weekly or monthly. */
-  scheduletype: string
-  brepeat: unknown
-  /** "yyyy-MM-dd HH:mm:ss" in the user's own time, of which the time counts. Without one it comes as the day begins. */
-  dtime: string | null
-  ctitle: string
-  /** 1 is Monday. */
-  weekdays: number[]
-  monthdays: number[]
-  id: string
-  curl: string
-}

@@ -30,3 +30,13 @@ export interface RecordReply extends OpReply<{
 }> {
   result1?: ApprovalTaskInfo | null
 }
+
+/** What somebody did with a record. */
+export interface RecordLogLine {
+  ddate: string
+  cmemo: string
+  /** "add", "edit", "view" or "flow". */
+  ctype?: string | undefined
+  copercode: string
+  copername?: string | undefined
+}

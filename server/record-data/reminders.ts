@@ -1,5 +1,6 @@
 import dayjs from 'dayjs'
 import { say } from '../../common/sentence'
+import type { ScheduleInfo } from '../../common/wire/schedule'
 import type { Db } from '../core/database'
 import { dayOf } from '../core/dates'
 import { sendMessage } from '../core/messages'
@@ -9,7 +10,7 @@ import { operation, record, refuse, remark, requiredRemark } from '../core/opera
 interface Reminder {
   id: number
   address: string
-  kind: string
+  kind: ScheduleInfo['scheduletype']
   repeats: number
   time: string | null
   title: string

@@ -2,22 +2,9 @@ import { isOn, type GridColumn, type TableDescriptor } from '@common/design'
 import { fieldOf } from '@common/fields/field'
 import { asText } from '@common/heard'
 import { say } from '@common/sentence'
+import type { FieldInfo } from '@common/wire/import-fields'
 import { getLang } from '@/lib/translation'
 import type { HeaderCell, HeaderSheet } from '@/lib/workbook'
-
-/** A body of the form, and its sheet in the workbook. */
-export interface Alias {
-  calias: string
-  ctabtitle: string
-}
-
-export interface FieldInfo {
-  calias: string
-  cfieldname: string
-  cdescription: string
-  /** "数字", "日期", "时间" or another type. */
-  cdbtype: string
-}
 
 /** What users fill in: the template has these columns, and they tell how a sheet's header is built. */
 export function exportedColumns({ cols }: TableDescriptor, fields: readonly FieldInfo[]): GridColumn[] {

@@ -2,9 +2,7 @@ import { markRaw, reactive } from 'vue'
 import type { CellContent } from '@common/cell-content'
 import { isOn, type GridColumn, type TableDescriptor } from '@common/design'
 import { fieldOf } from '@common/fields/field'
-import { readNumber } from '@common/read-number'
-import type { OpReply } from '@common/reply'
-import { storedNumber } from '@common/rounding'
+import type { Alias, FieldInfo } from '@common/wire/import-fields'
 import type { OmittedRows } from '@common/wire/import-remarks'
 import { asMarkup } from '@/kit/escape'
 import { withBusy } from '@/lib/busy'
@@ -19,15 +17,7 @@ import type { BodyRow, FormHost, Row } from '@/components/host'
 import { gridOf, rowsOf, sourceOf } from '@/components/host/bodies'
 import type { CountedColumn } from '@/components/host/imports/batch-import'
 import { choiceRows } from '@/components/host/column-names'
-import {
-  exportedColumns,
-  fieldSheet,
-  gridSheet,
-  labelFault,
-  labelOf,
-  type Alias,
-  type FieldInfo,
-} from './columns'
+import { exportedColumns, fieldSheet, gridSheet, labelFault, labelOf } from './columns'
 import { readHeader, type Header } from './header'
 import { previewTable } from './preview'
 import { readRows } from './read-rows'
@@ -62,10 +52,6 @@ export interface Importer {
   choose_file(file: File, multiplied?: readonly string[]): Promise<void>
   /** Reads the file again, with the numbers of these columns multiplied. */
   multiplyColumns(fields: readonly string[]): Promise<void>
-}
-
-interface MetaReply extends OpReply<FieldInfo[]> {
-  result1?: Alias[]
 }
 
 interface Body {
@@ -213,7 +199,7 @@ export function createImporter(
 
   async function askMeta(): Promise<void> {
     try {
-      const reply = accepted(await callOperation<MetaReply>('sysrun_vouchermeta', { formid }))
+      const reply = accepted(await callOperation('sysrun_vouchermeta', { formid }))
       importer.arrmeta = reply.result ?? []
       importer.arralias = reply.result1 ?? []
     } catch (error) {

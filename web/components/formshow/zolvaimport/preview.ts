@@ -1,8 +1,8 @@
 import { isOn, type GridColumn, type TableDescriptor } from '@common/design'
 import { fieldOf } from '@common/fields/field'
+import type { Alias, FieldInfo } from '@common/wire/import-fields'
 import type { BodyRow } from '@/components/host'
 import { typedColumns } from '@/components/host/imports/import-table'
-import type { Alias, FieldInfo } from './columns'
 
 /** The table in which users check what a workbook brought for one body. */
 export function previewTable(

@@ -1,5 +1,5 @@
-import type { ScheduleInfo } from '@common/wire/record-data'
 import { say } from '@common/sentence'
+import type { ScheduleInfo } from '@common/wire/schedule'
 import { today } from '@/kit/today'
 import { formatDate, get_Date } from '@/lib/format/dates'
 import { toast } from '@/lib/messages'
