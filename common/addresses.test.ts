@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
 import { fileAddress, operationAddress, signOnAddress, type Edition } from './addresses'
-import { operationNames } from './operations'
 
 test.each<[Edition, string, Record<string, unknown>, string, string, string | undefined]>([
   ['framework', 'sysrun_date', {}, '', 'sysplat/dataget/data.ashx?type=sysrun_date&typeid=', 'get'],
@@ -24,7 +23,6 @@ test.each<[Edition, string, Record<string, unknown>, string, string, string | un
 })
 
 test('addresses outside the operation table', () => {
-  expect(operationNames).toHaveLength(227)
   expect(signOnAddress('framework')).toBe('sysplat/dataget/data.ashx?type=sysrun_applogin')
   expect(fileAddress('core', 'userdefexportdown', 'fname=a')).toBe('plat/userdefexportdown?fname=a')
 })

@@ -1,9 +1,18 @@
 import { afterAll, expect, it } from 'vitest'
+import { operationNames } from '../../common/operations'
+import { otherOperations } from '../../common/operations/others'
+import { phoneOperations } from '../../common/operations/phone'
 import { operations } from '../operations'
 import { startTestServer } from '../testing'
 
 const server = startTestServer()
 afterAll(server.stop)
+
+it('whatever clients may call is declared, but for what other servers know', () => {
+  const declared = new Set(operations.map(({ name }) => name))
+  const called = [...operationNames, ...Object.keys(phoneOperations)]
+  expect(called.filter((name) => !declared.has(name))).toEqual(Object.keys(otherOperations))
+})
 
 it('no field that takes a record takes a list for one', async () => {
   const ofRecords: string[] = []

@@ -1,10 +1,10 @@
 /** Starts and designers once wrote into the columns of lists what forms called their codes, and forms went on. */
 import { isOn, recordsIn, walkStored, type GridColumn } from '../../common/design'
+import type { FieldChoice } from '../../common/wire/form'
 import { companyOf } from '../company/company'
 import { flagChoices } from '../company/model'
 import type { Source } from '../company/source'
 import type { Db } from '../core/database'
-import type { Choice } from '../design-reading/design-uses'
 import { namedOnce, writtenChoices } from '../form-words/field-inputs'
 import { formsWithModel, speakingForms } from '../rights/forms'
 import { designOf, formsOf, type Form } from '../rights/stored-forms'
@@ -29,14 +29,14 @@ export function dropCopiedNames(db: Db, now: Date): void {
 }
 
 function isCopied(db: Db, { limits }: Form, source: Source, { field = '', enumarr }: GridColumn): boolean {
-  const own = recordsIn<Choice>(enumarr)
+  const own = recordsIn<FieldChoice>(enumarr)
   const known = source.fields.get(field)
   if (!own.length || !source.model || !known || known.choices) return false
   const { code } = source.model
   const choicesIn = (forms: Form[]) =>
     writtenChoices(forms.flatMap(({ uses }) => uses.inputs.filter((input) => input.field === field)))
   const [all, today] = [choicesIn(formsWithModel(db, code)), namedOnce(choicesIn(speakingForms(db, code)))]
-  const isIn = (choices: readonly Choice[]) => (one: Choice) =>
+  const isIn = (choices: readonly FieldChoice[]) => (one: FieldChoice) =>
     choices.some((choice) => choice.code === String(one.code) && choice.name === one.name)
   // A list of some records may be that of a single form, whose names are right there though others differ.
   const isOfSome = source.condition !== undefined || limits.lists.has(source.name)

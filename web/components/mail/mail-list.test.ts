@@ -48,7 +48,7 @@ test('a search starts on page 1, and only what is in view can be deleted', async
   await list.remove()
   expect(asked().slice(1)).toEqual([
     ['delmail', { mailids: '10' }],
-    ['myrec', undefined],
+    ['myrec', {}],
   ])
   expect([list.curpage, list.shown.length]).toEqual([1, 10])
 

@@ -40,11 +40,12 @@ export function callOperation<Name extends OperationName>(
   params: Sent<Name>,
   options?: CallOptions,
 ): Promise<Answer<Name>>
-export function callOperation<Reply = OpReply, Name extends string = string>(
+/** Of what other servers know beside that, nobody can say what comes back. */
+export function callOperation<Name extends string>(
   name: Name extends OperationName ? never : Name,
   params?: Params,
   options?: CallOptions,
-): Promise<Reply>
+): Promise<unknown>
 export async function callOperation(
   name: string,
   params: Params = {},
