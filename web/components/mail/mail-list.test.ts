@@ -65,7 +65,7 @@ test('nothing is deleted without a tick and a yes, and a refusal leaves the list
   list.selection = ['a', 'b']
   vi.mocked(confirm).mockResolvedValue(false)
   await list.remove()
-  expect(asked()).toEqual([['mysent', undefined]])
+  expect(asked()).toEqual([['mysent', {}]])
 
   vi.mocked(confirm).mockResolvedValue(true)
   answers.delmysent = { bsuc: false, msg: '不行' }
