@@ -12,11 +12,21 @@ export interface FieldInput extends DesignInput {
   form: Form
 }
 
-/** What the forms that speak for a model have for its fields, by their paths. */
-export function inputsOf(db: Db, model: DataModel, asking?: string): Map<string, FieldInput[]> {
+/** What forms have for the fields of a model, by their paths. */
+type Inputs = Map<string, FieldInput[]>
+
+/** What the forms that speak for a model have. */
+export const inputsOf = (db: Db, model: DataModel, asking?: string): Inputs =>
+  inputsIn(speakingForms(db, model.code, asking), model)
+
+/** What all of them have, suspended ones too. */
+export const allInputsOf = (db: Db, model: DataModel): Inputs =>
+  inputsIn(formsWithModel(db, model.code), model)
+
+function inputsIn(forms: readonly Form[], model: DataModel): Inputs {
   const bodies = new Set(model.bodies?.map(({ name }) => name))
-  const found = new Map<string, FieldInput[]>()
-  for (const form of speakingForms(db, model.code, asking)) {
+  const found: Inputs = new Map()
+  for (const form of forms) {
     const add = (name: string, input: DesignInput) =>
       found.set(name, [...(found.get(name) ?? []), { ...input, form }])
     for (const input of form.uses.inputs) if (!bodies.has(input.datasource)) add(input.field, input)
@@ -101,6 +111,26 @@ export function asNamed(choices: Choices, inputs: readonly DesignInput[]): Choic
     ...choices.map((choice) => ({ ...choice, name: names.get(choice.code) || choice.name })),
     ...offered.filter(({ code }) => !own.has(code)),
   ]
+}
+
+/**
+ * The names that forms have for codes which those that speak for a field don't have at all: records keep what was given up.
+ * Of several groups of forms, the first one that has a code names it.
+ */
+export function formerNames(
+  inputs: readonly DesignInput[],
+  others: readonly (readonly DesignInput[])[],
+): Choice[] {
+  const offered = writtenChoices(inputs)
+  // What people write themselves may look like a code.
+  if (inputs.length && !offered.length) return []
+  const known = new Set(offered.map(({ code }) => code))
+  return others.flatMap((group) => {
+    const found = group.some(({ choiceRows }) => choiceRows) ? [] : writtenChoices(group)
+    const former = found.filter(({ code }) => code && !known.has(code))
+    for (const { code } of former) known.add(code)
+    return namedOnce(former)
+  })
 }
 
 interface Reference {

@@ -135,3 +135,13 @@ test('a list names what all forms in use call alike, and leaves the codes of tho
   form('shops', queried, { sets: [query("select '1' as code, '一店' as name, '北京' as city", '北京')] })
   expect(await namesNow()).toEqual([])
 })
+
+test('what a form has given up keeps its name in lists, on paper and where its record opens', async () => {
+  form('old', written('大箱', '小箱', '木箱'), { stopuse: 1 })
+  form('new', written('整托', '整箱'))
+  expect([await printed('new', '2'), await printed('new', '3')]).toEqual(['整箱', '木箱'])
+  const { result } = await ask<{ result: string }>('sysrun_formdata', { formid: 'new' })
+  expect(result).toContain(
+    '"choices":[{"code":"1","name":"整托"},{"code":"2","name":"整箱"},{"code":"3","name":"木箱"}]',
+  )
+})

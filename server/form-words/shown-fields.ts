@@ -4,7 +4,16 @@ import type { DataModel, ModelBody, ModelField } from '../company/model'
 import type { Source } from '../company/source'
 import type { FormNames } from '../../common/wire/form'
 import type { Db, Row } from '../core/database'
-import { asNamed, inputsOf, namedOnce, severalIn, writtenChoices, type FieldInput } from './field-inputs'
+import {
+  allInputsOf,
+  asNamed,
+  formerNames,
+  inputsOf,
+  namedOnce,
+  severalIn,
+  writtenChoices,
+  type FieldInput,
+} from './field-inputs'
 import { formsWithModel, type Caller } from '../rights/forms'
 import { foundChoices, listedChoices } from './queried-choices'
 
@@ -23,6 +32,23 @@ export const soon = () => performance.now() + 1000
 
 const wordsOf = (db: Db, model: DataModel, form?: string): Map<string, FieldInput[]> =>
   new Map([...inputsOf(db, model), ...inputsOf(db, model, form)])
+
+type Choices = NonNullable<ModelField['choices']>
+
+/** Names the codes in a field: as its own forms do, as its model does, and as others did that have been given up. */
+function choiceNamer(db: Db, model: DataModel) {
+  const groups = [inputsOf(db, model), allInputsOf(db, model)]
+  return (path: string, own: readonly FieldInput[], choices?: Choices): Choices => {
+    const names = choices ? asNamed(choices, own) : writtenNames(own)
+    if (own.some(({ choiceRows }) => choiceRows)) return names
+    const known = new Set(choices?.map(({ code }) => code))
+    const former = formerNames(
+      own,
+      groups.map((inputs) => inputs.get(path) ?? []),
+    )
+    return [...names, ...former.filter(({ code }) => !known.has(code))]
+  }
+}
 
 /**
  * The model as people know it from its forms: with the choices that only these have, and with what they make of texts.
@@ -57,14 +83,16 @@ const writtenNames = (inputs: readonly FieldInput[]) =>
   inputs.some(({ choiceRows }) => choiceRows) ? [] : namedOnce(writtenChoices(inputs))
 
 /** The same as far as it stands in the forms themselves, and nobody has to look it up. */
-function withWrittenWords(db: Db, model: DataModel, form?: string): DataModel {
+export function withWrittenWords(db: Db, model: DataModel, form?: string): DataModel {
   const inputs = wordsOf(db, model, form)
   const drawn = new Map(
     formsWithModel(db, model.code).flatMap(({ uses }) => uses.drawnFields.map(({ name, as }) => [name, as])),
   )
+  const namesOf = choiceNamer(db, model)
   const shown = (field: ModelField, body = ''): ModelField => {
-    const own = inputs.get(fieldPath(body, field.name)) ?? []
-    const choices = field.choices ? asNamed(field.choices, own) : writtenNames(own)
+    const path = fieldPath(body, field.name)
+    const own = inputs.get(path) ?? []
+    const choices = namesOf(path, own, field.choices)
     const { datePattern, precision } = own[0] ?? {}
     const isPeriod =
       ['date', 'text'].includes(field.type) && own.every((input) => input.datePattern === datePattern)
@@ -85,6 +113,24 @@ function withWrittenWords(db: Db, model: DataModel, form?: string): DataModel {
     bodies: model.bodies?.map((body) => ({
       ...body,
       fields: body.fields.map((field) => shown(field, body.name)),
+    })),
+  }
+}
+
+/** The model with names for all that its records hold: the form in which they open may have given some up. */
+export function withNamedCodes(db: Db, model: DataModel, form: string): DataModel {
+  const named = withWrittenWords(db, model, form)
+  const withChoices = (fields: readonly ModelField[], worded: readonly ModelField[] = []): ModelField[] =>
+    fields.map((field, place) => {
+      const choices = worded[place]?.choices
+      return choices ? { ...field, choices } : field
+    })
+  return {
+    ...model,
+    fields: withChoices(model.fields, named.fields),
+    bodies: model.bodies?.map((body, place) => ({
+      ...body,
+      fields: withChoices(body.fields, named.bodies?.[place]?.fields),
     })),
   }
 }
@@ -110,19 +156,21 @@ const mostNamed = 40_000
 
 /** What forms call the codes in a list's rows now. Names that the list's own file has for them count before these. */
 export async function namesFromForms(caller: Caller, source: Source): Promise<FormNames> {
-  const inputs = source.model ? inputsOf(caller.db, source.model) : new Map<string, FieldInput[]>()
-  const ofModel = new Set(source.model?.fields.map(({ choices }) => choices))
+  const { model } = source
+  const inputs = model ? inputsOf(caller.db, model) : new Map<string, FieldInput[]>()
+  const namesOf = model && choiceNamer(caller.db, model)
+  const ofModel = new Set(model?.fields.map(({ choices }) => choices))
   const until = soon()
   const found: FormNames = {}
   let room = mostNamed
   for (const { name, choices } of source.fields.values()) {
     const own = inputs.get(name) ?? []
     if (choices) {
-      const offered = ofModel.has(choices) ? asNamed(choices, own) : choices
+      const offered = (ofModel.has(choices) && namesOf?.(name, own, choices)) || choices
       if (!isDeepStrictEqual(offered, choices)) found[name] = offered
       continue
     }
-    const written = writtenNames(own)
+    const written = namesOf?.(name, own) ?? []
     const names = written.length ? written : await listedChoices(caller, own, until)
     const size = written.length ? 0 : JSON.stringify(names).length
     if (!names.length || size > room) continue
