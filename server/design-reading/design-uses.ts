@@ -304,7 +304,7 @@ function choicesOf({
       { code: textIn(trueval), name: textIn(trueview ?? '是') },
       { code: textIn(falseval), name: textIn(falseview ?? '否') },
     ]
-    return { choices }
+    return { choices, isListed: true }
   }
   if (holds !== 'choice' || choicesFrom === 'record') return {}
   if (choicesFrom !== 'design') {

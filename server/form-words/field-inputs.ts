@@ -81,8 +81,7 @@ export function writtenChoices(inputs: readonly DesignInput[]): FieldChoice[] {
 /** All that a field can hold; nothing where some form takes any text. */
 export function closedChoices(inputs: readonly DesignInput[]): ModelField['choices'] {
   const written = writtenChoices(inputs)
-  const isOne = inputs.every(({ isListed, isSeveral }) => isListed && !isSeveral)
-  return written.length && isOne ? written : undefined
+  return written.length && inputs.every(({ isListed }) => isListed) ? written : undefined
 }
 
 /** For those who read codes: one with several names stays a code, as it may mean something else in each form. */

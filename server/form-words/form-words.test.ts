@@ -145,3 +145,12 @@ test('what a form has given up keeps its name in lists, on paper and where its r
     '"choices":[{"code":"1","name":"整托"},{"code":"2","name":"整箱"},{"code":"3","name":"木箱"}]',
   )
 })
+
+test('an import takes several choices of a form, and nothing else beside them', async () => {
+  form('choir', { ...written('合唱', '乐队'), multiple: 1 })
+  const { result } = await checked(['乐队、合唱', '合唱、吉他'], 'choir')
+  expect(result).toMatchObject([
+    { caddress: '2,1', cerror_msg: '' },
+    { cerror_msg: '“送货地址”没有选项[吉他]' },
+  ])
+})

@@ -101,14 +101,14 @@ export function columnOf(field: ImportField): Column {
 }
 
 function columnSettings(field: ImportField): { type: string; [setting: string]: unknown } {
-  const { name, type, precision, filled, textEditor } = field
+  const { name, type, isSeveral = type === 'list', precision, filled, textEditor } = field
   const choices = choicesOf(field)
   // Where forms differ, the check knows which values one of them takes.
   const [limits, ...others] = field.limits
   const { min = '', max = '', length = '' }: Record<string, unknown> = (!others.length && limits) || {}
   if (filled?.by === name)
     return { type: '参照', reftype: filled.type, brefcheck: filled.takesOthers ? '否' : '是' }
-  if (choices) return { type: '枚举', enumlist: choices, ...(type === 'list' && { multiple: true }) }
+  if (choices) return { type: '枚举', enumlist: choices, ...(isSeveral && { multiple: true }) }
   if (isNumber(field)) return { type: sourceTypes.number, digital: precision, min, max }
   return { type: columnTypeOf(field), length, edittype: textEditor }
 }

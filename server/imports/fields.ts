@@ -6,7 +6,14 @@ import type { TextForm } from '../../common/text-forms'
 import { companyOf } from '../company/company'
 import { columnFor, decimalsOf, type DataModel, type ModelField } from '../company/model'
 import type { Db } from '../core/database'
-import { asOffered, closedChoices, inputsOf, sourcesIn, writtenChoices } from '../form-words/field-inputs'
+import {
+  asOffered,
+  closedChoices,
+  inputsOf,
+  severalIn,
+  sourcesIn,
+  writtenChoices,
+} from '../form-words/field-inputs'
 import { speakingForms, type Caller } from '../rights/forms'
 import { choicesOrFault, hasDependentChoices } from '../form-words/queried-choices'
 import type { Form } from '../rights/stored-forms'
@@ -124,8 +131,10 @@ export function importFields({ db, formid }: Importer<{ db: Db }>, model: DataMo
       const inSection = (title: string) => (taken.includes(title) ? `${section}.${title}` : title)
       const title = inSection(titles.get(fieldPath(body ?? '', field.name)) ?? field.title)
       const choices = field.choices && asOffered(field.choices, own)
+      const isSeveral = field.type === 'text' && severalIn(own)
       return {
         ...field,
+        ...(isSeveral && { isSeveral }),
         choices: choices ?? (field.type === 'text' ? closedChoices(own) : undefined),
         former: { title: inSection(field.title), choices: field.choices ?? [] },
         precision: decimalsOf(field) ?? agreed(own.map(({ precision }) => precision)),
