@@ -146,6 +146,25 @@ test('what a form has given up keeps its name in lists, on paper and where its r
   )
 })
 
+test('whoever saves a form reads which codes lists can no longer name, and why', async () => {
+  const designer = server.signIn('sheji')
+  async function save(formid: string, { options }: ReturnType<typeof written>) {
+    const list = [{ type: 'select', key: 'a1', name: 'a1', field: 'caddress', options: { options } }]
+    const sent = { formid, formctl: JSON.stringify({ form: {}, list }), btnstatus: '[]' }
+    return (await server.ask('vue_savedesignmodel', sent, designer)).json<{ stops: string }>().stops
+  }
+  form('one', written('大箱', '小箱', '木箱'))
+  form('two', written('大箱', '小箱', '木箱'))
+  await printed('one', '3')
+  expect(await save('two', written('大箱', '整箱'))).toBe(
+    '“送货地址”的选项在几张表单中名称不同，列表中只显示值：2（小箱、整箱）',
+  )
+  expect(await save('one', written('大箱', '小箱'))).toMatch(
+    /^\d+张单据的“送货地址”仍是木箱，列表中只显示值$/,
+  )
+  expect(await save('one', written('大箱', '小箱'))).toBe('')
+})
+
 test('an import takes several choices of a form, and nothing else beside them', async () => {
   form('choir', { ...written('合唱', '乐队'), multiple: 1 })
   const { result } = await checked(['乐队、合唱', '合唱、吉他'], 'choir')

@@ -37,6 +37,7 @@ import {
 } from '../rights/stored-forms'
 import { idleFilters } from './idle-filters'
 import { followGrids } from './kept-for-grids'
+import { lostNames, namesInLists } from './lost-names'
 import { lostForms } from './opened-forms'
 import { namePart, partTitle } from './portal-parts'
 import { lostWith } from './suspending'
@@ -248,11 +249,14 @@ export const designOperations = [
     async ({ formid, formtype, state, formctl, btnstatus, ...sent }, { db, user, now }) => {
       const { title, isSuspended, list } = await readDesign(formctl)
       if (btnstatus && !Array.isArray(await parseSent(btnstatus))) refuse('按钮状态机格式无效，没有保存')
-      const { unused } = dataSetsInUse(db, formid)
+      const { unused, definitions } = dataSetsInUse(db, formid)
       if (unused.length)
         refuse(
           say`只能存在一个数据模型，没有保存。请先在“数据集管理”中删除：${unused.map(({ cdscode }) => cdscode)}`,
         )
+      const { cvoucherno = '' } = definitions.find(({ ctype }) => ctype === 'datamodel') ?? {}
+      const model = companyOf(db).models.get(cvoucherno)
+      const namesBefore = model && namesInLists(db, model)
       const stopsBefore = new Set(stopsIn(db, formid).map(String))
       const wasSuspended = formsOf(db).get(formid)?.isSuspended
       const next = storeDesign(
@@ -271,6 +275,7 @@ export const designOperations = [
       rereadForm(db, formid)
       const stops = stopsIn(db, formid).filter((stop) => !stopsBefore.has(String(stop)))
       if (formsOf(db).get(formid)?.isSuspended && !wasSuspended) stops.push(...lostWith(db, formid))
+      if (namesBefore) stops.push(...lostNames(db, model, namesBefore))
       const told = stops.length ? oneAfterAnother(stops) : ''
       return reply({
         stamp: next,

@@ -1,0 +1,58 @@
+import { say, typed, type Sentence } from '../../common/sentence'
+import { tableOf, type DataModel } from '../company/model'
+import type { Db } from '../core/database'
+import { quoteName } from '../core/quote-name'
+import { inputsOf, writtenChoices } from '../form-words/field-inputs'
+import { withWrittenWords } from '../form-words/shown-fields'
+
+/** By field, what lists call the codes in it. */
+type Names = ReadonlyMap<string, ReadonlyMap<string, string>>
+
+export const namesInLists = (db: Db, model: DataModel): Names =>
+  new Map(
+    withWrittenWords(db, model).fields.map(({ name, choices = [] }) => [
+      name,
+      new Map(choices.map((choice) => [choice.code, choice.name])),
+    ]),
+  )
+
+/** For whoever has changed a form: codes that had names in lists before, and have none since. */
+export function lostNames(db: Db, model: DataModel, before: Names): Sentence[] {
+  const now = namesInLists(db, model)
+  const inputs = inputsOf(db, model)
+  return model.fields.flatMap(({ name, title }) => {
+    const own = inputs.get(name) ?? []
+    const lost = [...(before.get(name) ?? [])].filter(([code]) => !now.get(name)?.has(code))
+    if (!lost.length || own.some(({ choiceRows }) => choiceRows)) return []
+    const offered = writtenChoices(own)
+    const namesOf = (code: string) => offered.flatMap((choice) => (choice.code === code ? choice.name : []))
+    const unclear = lost.filter(([code]) => namesOf(code).length)
+    const former = lost.filter(([code]) => !namesOf(code).length)
+    const count = former.length && countWith(db, model, name, former)
+    return [
+      ...(unclear.length
+        ? [
+            say`“${title}”的选项在几张表单中名称不同，列表中只显示值：${unclear.map(
+              ([code]) => say`${typed(code)}（${namesOf(code)}）`,
+            )}`,
+          ]
+        : []),
+      ...(count ? [say`${count}张单据的“${title}”仍是${former.map(([, old]) => old)}，列表中只显示值`] : []),
+    ]
+  })
+}
+
+/** Records that hold one of the codes, alone or among others. */
+function countWith(
+  db: Db,
+  model: DataModel,
+  field: string,
+  codes: readonly (readonly [string, string])[],
+): number {
+  const found = db.one<{ count: number }>(
+    `select count(*) as count from ${tableOf(model)}
+     where exists (select 1 from json_each(?) where instr(',' || ${quoteName(field)} || ',', ',' || value || ','))`,
+    JSON.stringify(codes.map(([code]) => code)),
+  )
+  return found?.count ?? 0
+}
