@@ -87,8 +87,9 @@ const namesOf = (choices: FieldWords['choices']) =>
 
 /** Whether these are no names of a designer's own for codes: none, or those that the data source had for designers. */
 export const areOfSource = (names: readonly NamedValue[], source: RowSource, field: string): boolean =>
+  !names.length ||
   namesOf(names.map(([code, name]) => ({ code: textOf(code), name: textOf(name) }))) ===
-  namesOf(sourceWords(source, field).choices)
+    namesOf(sourceWords(source, field).choices)
 
 /** What a list's columns call their fields and choices, where its data source calls them otherwise. */
 export function columnWords(columns: readonly GridColumn[], source: RowSource, dataSets: Row): ColumnWords {

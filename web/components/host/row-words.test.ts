@@ -35,7 +35,7 @@ test('columns call codes as forms do today, unless their designer has named them
     { field: 'kind' },
   ]
   nameCodes(hostWith({ cols }))
-  expect(cols.map(({ enumarr }) => enumarr)).toEqual([towns, own, list.names?.kind, own, undefined])
+  expect(cols.map(({ enumarr }) => enumarr)).toEqual([towns, own, list.names?.kind, own, list.names?.kind])
 
   const number: GridColumn = { field: 'from', viewtype: 'number', ungrouped: true }
   const numbers = [number, { ...number, autosum: true }, { ...number, viewformatter: '0.0' }]

@@ -18,8 +18,9 @@ const isBareNumber = (column: GridColumn) =>
   showsNumbers(column) && isOn(column.ungrouped) && isBlank(column.viewformatter) && !isOn(column.autosum)
 
 /**
- * Gives columns what forms call the codes in them today, unless their designer has named these, and times of day as forms
- * write them. From then on cells, filters, searches and exports know them. Scripts that format such a field go on getting its codes.
+ * Gives columns what forms call the codes in them today, or else their data source, unless their designer has named these,
+ * and times of day as forms write them. From then on cells, filters, searches and exports know them. Scripts that format such
+ * a field go on getting its codes.
  */
 export function nameCodes(host: Host): void {
   for (const grid of host.gridControls) {
@@ -33,10 +34,10 @@ export function nameCodes(host: Host): void {
       const isWritten = isFormatted(column) || textOf(grid.formatter).includes(field)
       if (times[field] && isData && !isWritten)
         Object.assign(column, { viewtype: 'time', viewformatter: times[field] })
-      const names = formNames(source, field)
+      const names = fieldWords({}, source, field).choices
       const isNamed =
         editorNames(column, host.remotedata).length > 0 || !areOfSource(codeNames(column), source, field)
-      if (!names || !isData || isOn(editable) || isNamed) continue
+      if (!names.length || !isData || isOn(editable) || isNamed) continue
       // Numbers that forms offer by other names are codes.
       const isCode = isBareNumber(column) && names.some(({ code, name }) => code !== name)
       if ((isFormatted(column) && !isCode) || textOf(grid.formatter).includes(field)) continue
