@@ -1,10 +1,12 @@
-import { readDate } from '../../common/read-date'
+import { datePatterns } from '../../common/etl/wash-types'
+import { namesTime, readDate } from '../../common/read-date'
 import { readNumber } from '../../common/read-number'
-import type { Words } from '../../common/sentence'
+import { say, typed, type Words } from '../../common/sentence'
 import { tokensOf } from '../company/parameters'
 import type { Query } from '../core/query-pool'
 import { findColumn, identifier, nameIn, type Column } from './columns'
 import { textFaults, type Comparison } from './compared-texts'
+import { dateText } from './date-text'
 import type { Reader } from './reader'
 
 export interface Compared extends Pick<Comparison, 'isOrder' | 'constants'> {
@@ -30,6 +32,19 @@ export function comparedIn(condition: string, columns: readonly Column[]): Compa
 }
 
 const isValue = (text: string) => readNumber(text) !== undefined || readDate(text) !== undefined
+
+/** The database compares texts: to it "2025-12-31" comes before "2025/7/1". */
+export const misreadDates = (compared: Compared[]): Words[] =>
+  compared.flatMap(({ column: { name, type }, constants = [] }) =>
+    constants.flatMap((constant) => {
+      const date = type === 'date' || type === 'datetime' ? readDate(constant) : undefined
+      if (!date) return []
+      const written = dateText(date, datePatterns[type === 'datetime' && namesTime(constant) ? type : 'date'])
+      return written.startsWith(constant)
+        ? []
+        : say`数据库按文字比较字段[${typed(name)}]，条件中的“${typed(constant)}”请写作“${written}”`
+    }),
+  )
 
 /** Amounts and dates that are texts to the designer, too: the first rows tell whether that finds others than they mean. */
 export async function misreadTexts(

@@ -601,6 +601,14 @@ const refusals: [message: string, nodes: Record<string, Node>][] = [
   ],
   ['节点[p]：字段[price]按文字比较：“1,234.50”小于“', { p: table('prices', { where: 'price > 1000' }) }],
   [
+    '节点[t]：数据库按文字比较字段[order_date]，条件中的“2025/7/1”请写作“2025-07-01”',
+    { t: table('orders', { where: "order_date >= '2025/7/1'" }) },
+  ],
+  [
+    '节点[q]：数据库按文字比较字段[entered]，条件中的“20250701”请写作“2025-07-01”',
+    { q: query("select entered from orders where entered < '20250701'") },
+  ],
+  [
     '节点[u]：字段按顺序合并，节点[b]的字段who、what与第一个输入节点的同名字段顺序不同',
     {
       a: values("1 as id, 'a' as what, 'b' as who"),

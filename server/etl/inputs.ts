@@ -7,7 +7,7 @@ import type { Sql } from '../core/database'
 import { refuse } from '../core/refusal'
 import { identifier, type Column } from './columns'
 import { printedQuery, type DataSet } from './data-set'
-import { comparedIn, misreadTexts } from './database-condition'
+import { comparedIn, misreadDates, misreadTexts } from './database-condition'
 import type { ParameterValues } from './parameters'
 import type { Reader } from './reader'
 import { selectFields, selectQuery, type NodeQuery, type Selected } from './select'
@@ -89,7 +89,8 @@ export async function inputQuery(
   }
   const made = await make(wanted, rest, values)
 
-  const compared = where ? comparedIn(printedQuery(where), offer.columns) : []
+  const conditions = comparedIn(printedQuery(where ?? from), offer.columns)
+  const compared = where ? conditions : []
   const columns = new Set(compared.map(({ column }) => identifier(column.name)))
   const read = wanted.filter(({ type, expression }) => type !== 'text' && columns.has(expression))
   const written = read.length ? await make(read, `from ${from.text}`, from.values) : []
@@ -97,9 +98,10 @@ export async function inputQuery(
   const warning = say`过滤条件比较的是数据库中的原文，而字段${converted.map(({ name }) => name)}读取时有转换，结果可能不符，请改用“内存过滤”`
   for (const { expression } of read) columns.delete(expression)
   const texts = compared.filter(
-    ({ column }) => column.type !== 'number' && columns.has(identifier(column.name)),
+    ({ column }) => column.type === 'text' && columns.has(identifier(column.name)),
   )
-  const misread = texts.length ? await misreadTexts(texts, { ...from, file }, reader) : []
+  const misread = misreadDates(conditions)
+  if (texts.length) misread.push(...(await misreadTexts(texts, { ...from, file }, reader)))
 
   const open = made.filter(({ isOpen }) => isOpen)
   const isComputed = meta.name === 'sqlin' || made.some(({ isMade, digits }) => isMade || digits)
