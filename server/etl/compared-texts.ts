@@ -1,7 +1,8 @@
 import { isDash, isEmptyText } from '../../common/blank'
+import { halfWidth } from '../../common/half-width'
 import { isTimeAlone, readDate } from '../../common/read-date'
 import { readNumber } from '../../common/read-number'
-import { say, typed, type Words } from '../../common/sentence'
+import { say, typed, type Typed, type Words } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import type { Row } from '../core/database'
 import type { Column } from './columns'
@@ -23,9 +24,27 @@ const readings = [
   (text: string) => (isTimeAlone(text) ? undefined : readDate(text)?.getTime()),
 ]
 
+/** A code without what differs as people type it: "B02 ", "b02" and "Ｂ02", or "12" and "0012". */
+const codeIn = (text: string) =>
+  halfWidth(text)
+    .trim()
+    .toLowerCase()
+    .replace(/^0+(?=\d)/, '')
+
+type Misread = [kind: keyof typeof sayings, one: string, other: string]
+
+const sayings = {
+  order: (field: Typed, one: Typed, other: Typed) =>
+    say`字段[${field}]按文字比较：“${one}”小于“${other}”。要按数字或日期比较，请在输入节点中修改字段类型`,
+  value: (field: Typed, one: Typed, other: Typed) =>
+    say`字段[${field}]按文字比较：“${one}”不等于“${other}”。要按数字或日期比较，请在输入节点中修改字段类型`,
+  code: (field: Typed, one: Typed, other: Typed) =>
+    say`字段[${field}]有两种写法：“${one}”不等于“${other}”，请先用“清洗”统一`,
+}
+
 /**
- * What the designer reads of numbers and dates that are called texts, and so are compared letter by letter. The rows that
- * a trial shows are enough to tell.
+ * What the designer reads of numbers and dates that are called texts, and so are compared letter by letter, of codes that
+ * were typed in two ways, and of what is missing on both sides. The rows that a trial shows are enough to tell.
  */
 export function textFaults<Input>(
   comparisons: readonly Comparison<Input>[],
@@ -35,17 +54,17 @@ export function textFaults<Input>(
 
   return comparisons.flatMap(({ column, isOrder = false, constants = [], beside }) => {
     const sides = beside ? [column, beside] : [column]
-    const types = new Set(sides.map(([, { type }]) => (type === 'datetime' ? 'date' : type)))
-    if (types.size === 1 && !types.has('text')) return []
-    const others = beside ? valuesOf(beside) : constants
-    const pair = misread(valuesOf(column), others, isOrder, types.has('number'))
-    if (!pair) return []
+    const [values, others] = [valuesOf(column), beside ? valuesOf(beside) : constants]
     const [, { name }] = sides.find(([, { type }]) => type === 'text') ?? column
+    const types = new Set(sides.map(([, { type }]) => (type === 'datetime' ? 'date' : type)))
+    const isText = types.size > 1 || types.has('text')
+    const pair = isText ? misread(values, others, isOrder, types.has('number')) : undefined
     const quoted = (text: string) => typed(shortened(text))
-    const [field, one, other] = [typed(name), quoted(pair[0]), quoted(pair[1])]
-    return isOrder
-      ? say`字段[${field}]按文字比较：“${one}”小于“${other}”。要按数字或日期比较，请在输入节点中修改字段类型`
-      : say`字段[${field}]按文字比较：“${one}”不等于“${other}”。要按数字或日期比较，请在输入节点中修改字段类型`
+    const isMissing = beside && values.includes('') && others.includes('')
+    return [
+      isMissing ? say`字段[${typed(name)}]两边都有空值，空值之间不关联` : '',
+      pair ? sayings[pair[0]](typed(name), quoted(pair[1]), quoted(pair[2])) : '',
+    ].filter(Boolean)
   })
 }
 
@@ -55,19 +74,29 @@ function misread(
   others: readonly string[],
   isOrder: boolean,
   isNumeric: boolean,
-): [string, string] | undefined {
+): Misread | undefined {
   const isWritten = (text: string) => !isEmptyText(text) && !isDash(text)
   const texts = [...new Set([...values, ...others])].filter(isWritten).sort()
-  const read = readings.find((reading) => texts.every((text) => reading(text) !== undefined))
-  // Codes are texts: "007" is another one than "7", and 100201 belongs to 1002.
-  if (!read || texts.every((text) => /^\d+$/.test(text))) return undefined
-  const known = new Map(others.filter(isWritten).map((other) => [read(other), other]))
-  const pairs = isOrder
-    ? texts.slice(1).map((text, at): [string, string] => [texts[at] ?? text, text])
-    : values.filter(isWritten).map((text): [string, string] => [text, known.get(read(text)) ?? text])
-  return pairs.find(([one, other]) =>
-    isOrder
-      ? Number(read(one)) > Number(read(other))
-      : one !== other && !(isNumeric && Number(one) === Number(other)),
+  // Sheets have words among their amounts and dates.
+  const reading = readings.find(
+    (read) => texts.filter((text) => read(text) !== undefined).length > texts.length / 2,
   )
+  const known = texts.filter((text) => reading?.(text) !== undefined)
+  // Codes are texts: "007" is no number, and 100201 belongs to 1002.
+  const areCodes =
+    known.every((text) => /^\d+$/.test(text)) &&
+    (known.some((text) => /^0\d/.test(text)) || known.every((text) => text.length > 3))
+  const read = areCodes ? undefined : reading
+
+  const meaningOf = (text: string) => (read ? (read(text) ?? text) : codeIn(text))
+  const meanings = new Map(others.filter(isWritten).map((other) => [meaningOf(other), other]))
+  const found = new Set(others)
+  for (const one of values) {
+    const other = isWritten(one) && !found.has(one) ? meanings.get(meaningOf(one)) : undefined
+    if (other !== undefined && !(isNumeric && Number(one) === Number(other)))
+      return [read ? 'value' : 'code', one, other]
+  }
+  if (!read || !isOrder) return undefined
+  const pairs = known.slice(1).map((text, at): Misread => ['order', known[at] ?? text, text])
+  return pairs.find(([, one, other]) => Number(read(one)) > Number(read(other)))
 }

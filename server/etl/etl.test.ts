@@ -660,6 +660,36 @@ const refusals: [message: string, nodes: Record<string, Node>][] = [
       j: ['link1', 'a b', join('a', { b: 'd=day' })],
     },
   ],
+  [
+    '节点[f]：字段[n]按文字比较：“1000”小于“12”。',
+    {
+      v: values("'12' as n", "'5'", "'无'", "'1000'"),
+      f: ['filter', 'v', { filterlist: [condition('|n|>=|100||')] }],
+    },
+  ],
+  [
+    '节点[f]：字段[month]按文字比较：“2026-03”不等于“2026-03-01”。',
+    {
+      v: values("'2026-03' as month", "'2026-12'"),
+      f: ['filter', 'v', { filterlist: [condition('|month|>=|2026-03-01||')] }],
+    },
+  ],
+  [
+    '节点[j]：字段[code]有两种写法：“b02 ”不等于“B02”',
+    {
+      a: values("'A01' as code", "'b02 '"),
+      b: values("'A01' as code", "'B02'"),
+      j: ['link1', 'a b', join('a', { b: 'code=code' })],
+    },
+  ],
+  [
+    '节点[j]：字段[region]两边都有空值，空值之间不关联',
+    {
+      a: values("'E' as region", 'null'),
+      b: values("'E' as region", 'null'),
+      j: ['link1', 'a b', join('a', { b: 'region=region' })],
+    },
+  ],
   ['节点[t]：设置[where]的格式无效', { t: table('customers', { where: {} as string }) }],
   ['节点[t]：设置[fields]的格式无效', { t: table('customers', { fields: [null] as never }) }],
 ]
