@@ -44,8 +44,9 @@ export function typeAfter<Type extends string | undefined>(
     case 'replace':
       return isInNumbers(String(replacestr)) ? 'text' : type
     case 'nullreplace': {
+      const value = entry?.newvalue ?? ''
       const fits = type === 'number' ? isNumeral : isStoredDate
-      return fits(entry?.newvalue ?? '') ? type : 'text'
+      return isBlank(value) || fits(value) ? type : 'text'
     }
     case 'dateformat':
       return entry?.formatstr?.trim() ? typeOfPattern(entry.formatstr) : type

@@ -127,6 +127,8 @@ const cases: [string, Partial<WashRule>, SqlValue[], SqlValue[]][] = [
   ['delstr', { fieldname: 'a', delnum: 2, delway: 'right' }, ['a', '', 7], ['', '', 7]],
   ['nullreplace', cols('a', { newvalue: '无' }), [null, null, 7], ['无', null, 7]],
   ['nullreplace', cols('n', { newvalue: '0' }), ['', '', null], ['', '', 0]],
+  ['nullreplace', cols('n', { newvalue: '' }), ['', '', null], ['', '', null]],
+  ['nullreplace', cols('n', { newvalue: '' }), ['', '', 9], ['', '', 9]],
   ['nullreplace', cols('n', { newvalue: '无' }), ['', '', 9], ['', '', '9']],
   ['blankreplace', cols('a'), [' a b\u3000', ' ', 7], ['a b', ' ', 7]],
   ['blankreplace', { delway: 'start', ...cols('a') }, [' a b ', ' ', 7], ['a b ', ' ', 7]],

@@ -340,6 +340,7 @@ export function washer({ columns: entering, rules: wanted, names }: Washing) {
 /** Later nodes sort and compare by the type of the whole column. */
 function typed(value: SqlValue, type: Column['type']): SqlValue {
   if (type === 'text') return typeof value === 'number' ? textOf(value) : value
+  if (value === '') return null
   // What stands for a missing date may be a day among moments.
   if (type === 'datetime' && typeof value === 'string') return value.padEnd(19, ' 00:00:00')
   if (type === 'date' && typeof value === 'string') return value.slice(0, 10)
