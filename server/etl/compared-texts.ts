@@ -35,9 +35,9 @@ type Misread = [kind: keyof typeof sayings, one: string, other: string]
 
 const sayings = {
   order: (field: Typed, one: Typed, other: Typed) =>
-    say`字段[${field}]按文字比较：“${one}”小于“${other}”。要按数字或日期比较，请在输入节点中修改字段类型`,
+    say`字段[${field}]按文字比较：“${one}”小于“${other}”。要按数字或日期比较，请在输入节点中修改字段类型，并在清洗之前比较`,
   value: (field: Typed, one: Typed, other: Typed) =>
-    say`字段[${field}]按文字比较：“${one}”不等于“${other}”。要按数字或日期比较，请在输入节点中修改字段类型`,
+    say`字段[${field}]按文字比较：“${one}”不等于“${other}”。要按数字或日期比较，请在输入节点中修改字段类型，并在清洗之前比较`,
   code: (field: Typed, one: Typed, other: Typed) =>
     say`字段[${field}]有两种写法：“${one}”不等于“${other}”，请先用“清洗”统一`,
 }
