@@ -683,6 +683,14 @@ const refusals: [message: string, nodes: Record<string, Node>][] = [
     },
   ],
   [
+    '节点[u]：去重去掉了 2 行相同的数据。',
+    {
+      a: values("'A' as shop, 10 as amount", "'A', 10", "'B', 20"),
+      b: values("'A' as shop, 10 as amount"),
+      u: ['union1', 'a b', { uniontype: 'union' }],
+    },
+  ],
+  [
     '节点[j]：字段[region]两边都有空值，空值之间不关联',
     {
       a: values("'E' as region", 'null'),

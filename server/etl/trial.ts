@@ -97,6 +97,7 @@ export async function runTrial(
       ...(set.warnings ?? []),
       ...textFaults(set.comparisons ?? [], ({ node }) => runs.get(node)?.result.rows ?? []),
       ...(await unreadDates(set, reader)),
+      ...(await droppedAmounts(set, reader)),
     ].filter(Boolean)
     const produced = {
       query: queryText(set, found.length, connections),
@@ -191,4 +192,18 @@ async function unreadDates(node: DataSet, reader: Reader): Promise<Words[]> {
       ? say`字段[${field}]中有 ${count} 个日期可能是两个不同的日期，如“${text}”，没有转换`
       : say`字段[${field}]中有 ${count} 个值不是日期，如“${text}”，没有转换`
   })
+}
+
+/** Two sales can be alike in all fields: a union that takes out equal rows loses one of them. */
+async function droppedAmounts(set: DataSet, reader: Reader): Promise<Words[]> {
+  const { name, uniontype } = set.node.meta
+  const mayLose =
+    /^union/.test(name) && uniontype === 'union' && set.columns.some(({ type }) => type === 'number')
+  if (!mayLose) return []
+  const entering = set.inputs.map((input) => `(select count(*) from ${input.name})`).join(' + ')
+  const text = `select ${entering} - (select count(*) from (\n${set.sql.text}\n)) as count`
+  const query = runnableQuery({ ...set, sql: { ...set.sql, text } }, reader.fileOf)
+  const [found] = await reader.read(query)
+  const count = Number(found?.count)
+  return count ? [say`去重去掉了 ${count} 行相同的数据。要全部保留，请选择“不去重”`] : []
 }

@@ -456,10 +456,10 @@ it.each(Array.from({ length: 40 }, (_, seed) => seed))(
       const { table, told = [] } = nodes[node.id] as Step
       const context = `${node.id} ${JSON.stringify(nodes[node.id]?.meta)}\n${String(query)}`
       expect(sorted(rows.map((row) => Object.values(row))), context).toEqual(sorted(shownRows(table)))
-      // Another test has what is said of texts that stand for numbers and dates, and of what is missing.
+      // Another test has what is said of texts that stand for numbers and dates, of what is missing, and of equal rows.
       const faults = String(fault)
         .split('\n')
-        .filter((text) => text && !/按文字比较|两种写法|两边都有空值/.test(text))
+        .filter((text) => text && !/按文字比较|两种写法|两边都有空值|行相同的数据/.test(text))
       expect(faults, context).toEqual(told.map((text) => expect.stringContaining(text)))
     }
   },
