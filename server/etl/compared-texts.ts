@@ -97,6 +97,7 @@ function misread(
       return [read ? 'value' : 'code', one, other]
   }
   if (!read || !isOrder) return undefined
-  const pairs = known.slice(1).map((text, at): Misread => ['order', known[at] ?? text, text])
-  return pairs.find(([, one, other]) => Number(read(one)) > Number(read(other)))
+  const pairs = texts.slice(1).map((text, at): Misread => ['order', texts[at] ?? text, text])
+  // A word has no place among amounts or dates: "待定" comes after all of them.
+  return pairs.find(([, one, other]) => !(Number(read(one)) <= Number(read(other))))
 }

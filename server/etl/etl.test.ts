@@ -668,6 +668,13 @@ const refusals: [message: string, nodes: Record<string, Node>][] = [
     },
   ],
   [
+    '节点[f]：字段[d]按文字比较：“2026-03-05”小于“待定”。',
+    {
+      v: values("'2026-03-04' as d", "'2026-03-05'", "'待定'"),
+      f: ['filter', 'v', { filterlist: [condition('|d|>=|2026-03-05||')] }],
+    },
+  ],
+  [
     '节点[f]：字段[month]按文字比较：“2026-03”不等于“2026-03-01”。',
     {
       v: values("'2026-03' as month", "'2026-12'"),
