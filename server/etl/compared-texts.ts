@@ -15,7 +15,7 @@ export interface Comparison<Input = DataSet> {
   column: ColumnOf<Input>
   isOrder?: boolean
   constants?: readonly string[]
-  /** The column of another input. */
+  /** A column of another input, or of the same rows. */
   beside?: ColumnOf<Input>
 }
 
@@ -35,9 +35,9 @@ type Misread = [kind: keyof typeof sayings, one: string, other: string]
 
 const sayings = {
   order: (field: Typed, one: Typed, other: Typed) =>
-    say`字段[${field}]按文字比较：“${one}”小于“${other}”。要按数字或日期比较，请在输入节点中修改字段类型，并在清洗之前比较`,
+    say`字段[${field}]按文字比较：“${one}”小于“${other}”。要按数字或日期比较，请在输入节点中修改字段类型，不要先清洗成文本`,
   value: (field: Typed, one: Typed, other: Typed) =>
-    say`字段[${field}]按文字比较：“${one}”不等于“${other}”。要按数字或日期比较，请在输入节点中修改字段类型，并在清洗之前比较`,
+    say`字段[${field}]按文字比较：“${one}”不等于“${other}”。要按数字或日期比较，请在输入节点中修改字段类型，不要先清洗成文本`,
   code: (field: Typed, one: Typed, other: Typed) =>
     say`字段[${field}]有两种写法：“${one}”不等于“${other}”，请先用“清洗”统一`,
 }
@@ -60,7 +60,7 @@ export function textFaults<Input>(
     const isText = types.size > 1 || types.has('text')
     const pair = isText ? misread(values, others, isOrder, types.has('number')) : undefined
     const quoted = (text: string) => typed(shortened(text))
-    const isMissing = beside && values.includes('') && others.includes('')
+    const isMissing = beside && beside[0] !== column[0] && values.includes('') && others.includes('')
     return [
       isMissing ? say`字段[${typed(name)}]两边都有空值，空值之间不关联` : '',
       pair ? sayings[pair[0]](typed(name), quoted(pair[1]), quoted(pair[2])) : '',

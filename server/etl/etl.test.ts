@@ -682,6 +682,20 @@ const refusals: [message: string, nodes: Record<string, Node>][] = [
     },
   ],
   [
+    '节点[w]：字段[a]按文字比较：“1,000.00”不等于“1000”。',
+    {
+      v: values("'1,000.00' as a, '1000' as b", "'', ''"),
+      w: [
+        'wash',
+        'v',
+        washing(
+          { name: 'colcompare', fieldname: 'a', fieldname1: 'b', newfieldname: 'same' },
+          { name: 'colcompare', fieldname: 'same', fieldname1: 'b', newfieldname: 'again' },
+        ),
+      ],
+    },
+  ],
+  [
     '节点[j]：字段[code]有两种写法：“b02 ”不等于“B02”',
     {
       a: values("'A01' as code", "'b02 '"),

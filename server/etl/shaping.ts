@@ -189,6 +189,14 @@ export function washQuery({ washitems = [], fields }: EtlMeta, input: DataSet): 
     const lost = overwrittenFields({ washitems, fieldsori }, item)
     return lost.length ? say`清洗规则“${item.rulename}”覆盖了已有的字段：${lost}` : []
   })
+  // Other rules may write the fields anew before they are compared.
+  const others = washitems.findIndex(({ data }) => data.name !== 'colcompare')
+  const comparisons = washitems
+    .slice(0, others < 0 ? undefined : others)
+    .flatMap(({ data }): Comparison[] => {
+      const [one, other] = [data.fieldname, data.fieldname1].map((name) => findColumn(input, String(name)))
+      return one && other ? [{ column: [input, one], beside: [input, other] }] : []
+    })
   checkNames(columns)
   const { sql } = selectQuery(input.columns.map(plain), `from ${input.name}`)
   return {
@@ -197,5 +205,6 @@ export function washQuery({ washitems = [], fields }: EtlMeta, input: DataSet): 
     change: washing(settings),
     note: '以下是清洗之前的数据，清洗规则不是查询语句',
     warnings,
+    comparisons,
   }
 }
