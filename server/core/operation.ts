@@ -150,20 +150,17 @@ type Result<Body> = Reply<Body> | RawReply | (Body extends OpReply<infer Value> 
  * where clients call it by its name. The handler's value becomes `result` of the reply envelope, `reply(…)` fills the
  * envelope itself, `bare(…)` leaves it out, and `refuse(…)` says no.
  */
-export function operation<Name extends string, F extends Fields = Record<never, never>>(
+export function operation<
+  Name extends string,
+  F extends Fields = Record<never, never>,
+  Needed extends Right = Right,
+>(
   name: Name,
-  declaration: Declaration<F> & { right: 'open' } & Whole<Name, F>,
-  handler: (values: ValuesOf<F>, context: CallContext<User | undefined>) => Given<Name>,
-): Operation
-export function operation<Name extends string, F extends Fields = Record<never, never>>(
-  name: Name,
-  declaration: Declaration<F> & { right: Exclude<Right, 'open'> } & Whole<Name, F>,
-  handler: (values: ValuesOf<F>, context: CallContext) => Given<Name>,
-): Operation
-export function operation(
-  name: string,
-  declaration: Declaration<Fields>,
-  handler: (values: never, context: never) => unknown,
+  declaration: Declaration<F> & { right: Needed } & Whole<Name, F>,
+  handler: (
+    values: ValuesOf<F>,
+    context: CallContext<Needed extends 'open' ? User | undefined : User>,
+  ) => Given<Name>,
 ): Operation {
   return { name, declaration, run: handler as Operation['run'] }
 }
