@@ -102,7 +102,7 @@ export const formRows: readonly PanelRow[] = [
   {
     label: '自定义栏目',
     path: 'toolbtns',
-    note: '图标填写图片根目录相对地址',
+    note: '图标填写图片根目录相对地址。只保存，此处的页面不显示',
     editor: list({
       inputs: [
         { path: 'code', editor: text(), placeholder: '编号' },
