@@ -132,7 +132,7 @@ test.each(['loadUserDefData', 'loadMasterData', 'loadScriptData'] as const)(
   async (load) => {
     const host = makeHost({
       async script_d() {
-        const { bsuc, result } = (await callOperation('rows')) as OpReply
+        const { bsuc, result } = (await callOperation('sysrun_date')) as OpReply
         return bsuc ? result : Promise.reject(new Error('refused'))
       },
     })

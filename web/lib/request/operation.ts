@@ -40,9 +40,9 @@ export function callOperation<Name extends OperationName>(
   params: Sent<Name>,
   options?: CallOptions,
 ): Promise<Answer<Name>>
-/** Of what other servers know beside that, nobody can say what comes back. */
+/** Of a name that is known only while the page runs, nobody can say what comes back. */
 export function callOperation<Name extends string>(
-  name: Name extends OperationName ? never : Name,
+  name: string extends Name ? Name : never,
   params?: Params,
   options?: CallOptions,
 ): Promise<unknown>
