@@ -25,6 +25,24 @@ test('a condition is edited as a copy, and one of its forms is kept', () => {
   expect(node).toEqual({ incondguide: 'def', inguidetype: 'or', arrincond: [], incond: 'itotal > 5' })
 })
 
+test.each([
+  ['def', [row({})], '', 'guide'],
+  ['guide', [], 'itotal > 5', 'def'],
+  ['guide', [row({})], 'itotal > 5', 'guide'],
+  ['def', [], '', 'def'],
+])(
+  'kept on the page of "%s", the lines %j beside the text %j are a condition by "%s"',
+  (form, rows, text, kept) => {
+    const node: Record<string, unknown> = {}
+    keepDraft(node, entryCondition, { form, mode: 'and', rows, text })
+    expect(node).toMatchObject({
+      incondguide: kept,
+      arrincond: kept === 'guide' ? rows : [],
+      incond: kept === 'guide' ? '' : text,
+    })
+  },
+)
+
 test('a node tells which branch it is, and when it is passed over', () => {
   const data = { ifcond: 'itotal > 5', incondguide: 'guide', arrincond: [row({})] }
   const groups = groupsOf(fields)
@@ -40,7 +58,7 @@ test.each([
 ])('lines are refused with %j', (fault, rows) => {
   const draft = { form: 'guide', mode: 'and', text: '', rows }
   expect(faultOf(draft)).toBe(fault)
-  expect(faultOf({ ...draft, form: 'def' })).toBeUndefined()
+  expect(faultOf({ ...draft, form: 'def', text: 'itotal > 5' })).toBeUndefined()
 })
 
 test('a right stays with its field where others have the same name', () => {

@@ -38,9 +38,16 @@ export function draftOf(owner: Target, place: ConditionPlace): ConditionDraft {
 export const rowsOn = (rows: readonly ConditionRow[], body: string) =>
   rows.filter((row) => bodyOfLine(row) === body)
 
+/** An empty form was only looked at where the other one holds something. */
+function isGuideMeant({ form, rows, text }: ConditionDraft): boolean {
+  const isWritten = text.trim() !== ''
+  return rows.length > 0 === isWritten ? form === 'guide' : !isWritten
+}
+
 /** The head's lines and those of each body are conditions of their own. */
-export function faultOf({ form, rows }: ConditionDraft): string | undefined {
-  if (form !== 'guide') return undefined
+export function faultOf(draft: ConditionDraft): string | undefined {
+  const { rows } = draft
+  if (!isGuideMeant(draft)) return undefined
   // It would be passed over, and the others would mean something else.
   if (rows.some(({ field, value }) => !field && String(value ?? '').trim())) return '请选择条件的字段'
   const isSound = [...new Set(rows.map(bodyOfLine))].every((body) => bracketsMatch(rowsOn(rows, body)))
@@ -48,14 +55,11 @@ export function faultOf({ form, rows }: ConditionDraft): string | undefined {
 }
 
 /** The form that is not in force is kept empty. */
-export function keepDraft(
-  owner: Target,
-  place: ConditionPlace,
-  { form, mode, rows, text }: ConditionDraft,
-): void {
-  const isGuide = form === 'guide'
+export function keepDraft(owner: Target, place: ConditionPlace, draft: ConditionDraft): void {
+  const { mode, rows, text } = draft
+  const isGuide = isGuideMeant(draft)
   Object.assign(owner, {
-    [place.form]: form,
+    [place.form]: isGuide ? 'guide' : 'def',
     ...(place.mode && { [place.mode]: mode }),
     [place.rows]: isGuide ? rows : [],
     [place.text]: isGuide ? '' : text,
