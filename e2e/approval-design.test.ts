@@ -67,12 +67,14 @@ test('a branch for large orders is drawn, tried and published; orders on their w
   await link(node(page, /销售经理审批/), branch)
   await link(branch, node(page, '结束节点'))
 
+  await node(page, /销售经理审批/).click()
+  const settings = dialog(page, '属性设定')
+  await settings.waitFor()
   await button(page, '保存').click()
   await page.getByText('未设置转入条件').waitFor()
   await expect.poll(() => branch.evaluate((box) => box === document.activeElement)).toBe(true)
 
-  await branch.click()
-  const settings = dialog(page, '属性设定')
+  // What is open belongs to the marked node now.
   await write(field(settings, '节点名称'), '大额订单')
   await settings.getByRole('radio', { name: '人员', exact: true }).check()
   await button(settings, '添加人员1').click()
