@@ -60,6 +60,15 @@ test('Enter in a filter leaves its lists as the script of the screen has filtere
   expect([host.autoListFilter, host.followFilter].map((load) => vi.mocked(load).mock.calls)).toEqual([[], []])
 })
 
+test('the queries of a screen follow a filter that they ask for', async () => {
+  const { host, enter } = draw({ type: 'text', field: 'city', isfilter: true })
+  host.dsconfig = [{ DataType: 'userdef', DsCode: 'sums', QueryParams: ['city'] }]
+  host.filterpara.sums = host.datapara
+  host.loadUserDefData = vi.fn()
+  enter('松澜市')
+  await vi.waitFor(() => expect(host.loadUserDefData).toHaveBeenCalledWith('sums'))
+})
+
 const customers = { refertype: 'customer', keyfield: 'code', referfield: 'code,name', retfield: 'cust,town' }
 const found = [{ code: 'C1', name: '华东' }]
 const record = { cust: 'old', town: 'old' }

@@ -55,13 +55,14 @@ export const changes: ItemChange & ThisType<FormItem> = {
   },
 
   async loadFiltered() {
-    if (!this.filtering || this.isScreen) return
+    if (!this.filtering) return
     // The form's script may set other filters by this one.
     await nextTick()
     // A reference may fill the filters of several lists.
     const filled = referPairs('', optionsOf(this.config).retfield).map(({ target }) => target)
     for (const name of new Set([this.config.field ?? '', ...filled])) {
-      this.form.followFilter(name)
+      // Lists of a screen are loaded by its scripts.
+      if (!this.isScreen) this.form.followFilter(name)
       followInQueries(this.form, name)
     }
   },
