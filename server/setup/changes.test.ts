@@ -4,6 +4,7 @@ import { walkControls, type ControlDescriptor } from '../../common/design'
 import type { Tile } from '../../common/wire/frame'
 import { companyFiles } from '../../common/wire/stamp'
 import { findModel, type AttendanceGroup, type MenuEntry, type Person, type Staff } from '../company/company'
+import { departmentToday } from '../company/departments'
 import type { DataModel, ModelField } from '../company/model'
 import type { SourceFile } from '../company/source'
 import type { Db } from '../core/database'
@@ -525,6 +526,32 @@ it('gives nobody the code of somebody who has left or of a department that has c
   const db = await company.restart()
   expect(db.one("select name, kind from people where code = 'ulf'")).toEqual({ name: 'Ulf', kind: 'inner' })
   expect(db.one("select closed from departments where code = 'D10'")).toEqual({ closed: 0 })
+  db.close()
+})
+
+it('hands on what a department has taken over when it closes, too, and to another company', async () => {
+  const company = oddFolder()
+  const first = await company.restart()
+  first.run(
+    "insert into vo_trip (keyid, cno, zolva_department, zolva_company) values ('1', '1', 'D3', 'south')",
+  )
+  first.close()
+  for (const [last, next] of [
+    ['D3', 'D4'],
+    ['D4', 'D1'],
+  ] as const) {
+    company.edit<Person[]>(people, (all) => {
+      for (const person of all) if (person.department === last) person.department = next
+    })
+    company.edit<Staff['departments']>('company/departments.json', (all) => {
+      const at = all.findIndex(({ code }) => code === last)
+      all.splice(at, 1, ...(next === 'D4' ? [{ code: next, name: 'Later', company: 'south' }] : []))
+    })
+    ;(await company.restart()).close()
+  }
+  const db = await company.restart()
+  expect(departmentToday(db, 'D3')).toBe('D1')
+  expect(db.one("select zolva_company from vo_trip where keyid = '1'")).toEqual({ zolva_company: 'north' })
   db.close()
 })
 

@@ -1,5 +1,6 @@
 /** Records keep in which company and department they were entered: who moves to another one leaves them there. */
 import { companyOf } from '../company/company'
+import { withClosedOnes } from '../company/departments'
 import { tableOf, type DataModel } from '../company/model'
 import type { Db } from '../core/database'
 import { quoteName } from '../core/quote-name'
@@ -42,25 +43,37 @@ export function noteDepartments(db: Db, model: DataModel): void {
   }
 }
 
-/** How many were entered in a department, of all models. */
+/** Selects a department, and those that have closed and left their records to it. */
+const withFormerOnes = withClosedOnes('select ?')
+
+/** How many records belong to a department, of all models. */
 export const countRecords = (db: Db, department: string): number =>
   [...companyOf(db).models.values()].reduce(
     (sum, model) =>
       sum +
       (db.one<{ count: number }>(
-        `select count(*) as count from ${tableOf(model)} where zolva_department = ?`,
+        `select count(*) as count from ${tableOf(model)} where zolva_department in (${withFormerOnes})`,
         department,
       )?.count ?? 0),
     0,
   )
 
-/** A department that passes to another company takes along what was entered there. Tells how many records that were. */
+/**
+ * A department that passes to another company takes along what belongs to it, and so does one that closes and leaves this
+ * to a department there. Tells how many records that were.
+ */
 export function passRecords(db: Db, department: string, company: string, former: string): number {
   let count = 0
   for (const model of companyOf(db).models.values())
     count += db.run(
-      `update ${tableOf(model)} set zolva_company = ? where zolva_company = ? and zolva_department = ?`,
+      `update ${tableOf(model)} set zolva_company = ?
+       where zolva_company = ? and zolva_department in (${withFormerOnes})`,
       ...[company, former, department],
     ).changes
+  // Those that have closed bring their records back if they open again.
+  db.run(
+    `update departments set company = ? where company = ? and code in (${withFormerOnes})`,
+    ...[company, former, department],
+  )
   return count
 }

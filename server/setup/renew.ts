@@ -175,8 +175,13 @@ function closedDepartments(db: Db, departments: { code: string; name: string }[]
         departments.find((other) => other.code === parent) ??
         departments.find(isIn) ??
         departments[0]
-      db.run('update departments set successor = ? where code = ?', next?.code ?? '', code)
       const records = countRecords(db, code)
+      const there = db.one<{ company: string }>(
+        'select company from departments where code = ?',
+        next?.code ?? '',
+      )
+      if (there && there.company !== company) passRecords(db, code, there.company, company)
+      db.run('update departments set successor = ? where code = ?', next?.code ?? '', code)
       if (records)
         return `The department ${name} (${code}) is gone, and what was entered there (${records}) belongs to ${next?.name} (${next?.code}) now. To call a department otherwise, change its "name" alone`
       db.run('delete from departments where code = ? and code not in (select department from people)', code)

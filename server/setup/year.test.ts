@@ -95,6 +95,16 @@ async function liveThrough(months: number, seed: number): Promise<void> {
     })
   }
 
+  /** Where those who have the records of a department work now. */
+  const placeNow = (department: string): string =>
+    followedBy[department] ? placeNow(followedBy[department]) : department
+
+  function passRecords(department: string, company: string): void {
+    for (const record of records)
+      if (placeNow(record.department) === department && record.company === companyOf[department])
+        record.company = company
+  }
+
   const changes = {
     join: () =>
       join({ code: `p${100 + ++newcomers}`, name: `New ${newcomers}`, department: oneOf(departments) }),
@@ -116,15 +126,14 @@ async function liveThrough(months: number, seed: number): Promise<void> {
       departments = departments.filter((code) => code !== closed)
       for (const member of staff)
         if (member.department === closed || wasThere(member)) member.department = next
+      passRecords(closed, companyOf[next] ?? '')
       followedBy[closed] = next
     },
     found: () => companies.length < 5 && companies.unshift(`C${companies.length}`),
     pass() {
       const department = oneOf(departments)
       const company = oneOf(companies)
-      for (const record of records)
-        if (record.department === department && record.company === companyOf[department])
-          record.company = company
+      passRecords(department, company)
       companyOf[department] = company
       return department
     },
@@ -138,10 +147,8 @@ async function liveThrough(months: number, seed: number): Promise<void> {
   }
 
   function readersOf({ model, maker, approvers, department, company }: Entered): string[] {
-    let placeNow = department
-    while (followedBy[placeNow]) placeNow = followedBy[placeNow] ?? ''
     const isAmong = (member: Member) =>
-      (model === 'dep' && member.department === placeNow) ||
+      (model === 'dep' && member.department === placeNow(department)) ||
       (model === 'corp' && companyOf[member.department] === company)
     return staff
       .filter(
