@@ -502,7 +502,8 @@ create table flow_tasks (
   arrived text not null,
   done text not null,
   urged text not null default '', -- how urgently: "l", "m" or "h"
-  urge_memo text not null default ''
+  urge_memo text not null default '',
+  post text -- what this person was when they decided; null: what they are today
 );
 
 create index flow_tasks_of_run on flow_tasks (run);

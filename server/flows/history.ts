@@ -59,7 +59,7 @@ export function approvalRecords(db: Db, run: Run, tasks: StoredTask[] = tasksOf(
       cnodename: task.origin ? '' : (node?.meta.desc ?? ''),
       copercode: task.person,
       copername: people.get(task.person)?.name ?? task.person,
-      cposname: people.get(task.person)?.position_name ?? '',
+      cposname: task.post ?? people.get(task.person)?.position_name ?? '',
       // They haven't decided: the record was taken from them.
       cstate: isWithdrawn ? withdrawnState : task.state,
       cmemo: task.kind === 'notice' ? task.note : task.memo,

@@ -374,6 +374,7 @@ const columns = [
   'done',
   'urged',
   'urge_memo',
+  'post',
 ] as const satisfies (keyof StoredTask)[]
 
 /** Writes into the record how far it is. */

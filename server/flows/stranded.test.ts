@@ -125,6 +125,17 @@ it('what waits for somebody who has left is named by the start, and handed over 
   ).toEqual([{ person: 'wufang' }, { person: 'zhaolei' }])
 })
 
+it('a decision goes on naming the post in which it was made', async () => {
+  const [first, second] = ['hejun', 'zhaolei']
+  publish(...[first, second].map((copercode) => ({ pertype: '2', veryperson: [{ copercode }] })))
+  const { key, version } = await submit()
+  await call(first, 'sysrun_flowvery', { info: `request^${key}^n1^${version}^sp^`, ispass: '1', memo: '' })
+  staff.people = staff.people.map((person) => ({ ...person, position: 'P09' }))
+  renewStaff(db)
+  const { result } = await call('dengtao', 'sysrun_getapprove', { vo: 'request', version })
+  expect(result.map(({ cposname }) => cposname)).toEqual(['销售主管', '人事专员'])
+})
+
 /** The form shows people their own records alone. */
 function showOwnRecords(): void {
   const form = formsOf(db).get('request') ?? { limits: undefined }

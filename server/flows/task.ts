@@ -30,6 +30,8 @@ export interface Task {
   /** How urgently somebody has asked for a decision, "l", "m" or "h", and with which words. */
   urged: string
   urge_memo: string
+  /** What this person was when they decided, if they have another post today. */
+  post: string | null
 }
 
 /** How lists and clients know a state. */
@@ -103,6 +105,7 @@ export const unreached = {
   content: '',
   arrived: '',
   done: '',
+  post: null,
 } satisfies Partial<Task>
 
 export function become(task: Task, state: TaskState, time: string): void {

@@ -36,6 +36,7 @@ export function renewStaff(db: Db): string[] {
   }
   const formerPlaces = db.all(`select code, department from ${colleagues}`)
   const departmentNow = placeNow(db, departments, 'select code, department as place from people')
+  notePosts(db, new Map(people.map(({ code, position = '' }) => [code, positions[position] ?? position])))
   for (const person of people) {
     const { position = '', department = departmentNow(person.code) } = person
     renewPerson(db, { ...person, department, position }, positions[position] ?? position)
@@ -140,6 +141,16 @@ function renamedPeople(db: Db, people: Person[]): string[] {
       ({ code, name }) =>
         `"${code}" is called ${name} now, and was ${known.get(code)}: still the same person, with the same messages, approvals and records. Somebody new needs a code of their own`,
     )
+}
+
+/** Whoever gets another post, or leaves, has decided in the one that they had. */
+function notePosts(db: Db, posts: ReadonlyMap<string, string>): void {
+  for (const { code, post } of db.all<{ code: string; post: string }>(
+    `select code, position_name as post from ${colleagues}`,
+  )) {
+    if (posts.get(code) !== post)
+      db.run("update flow_tasks set post = ? where person = ? and done <> '' and post is null", post, code)
+  }
 }
 
 /** Where nobody is left, it is the department to which most of its last people have gone. */
