@@ -785,3 +785,14 @@ test.each([
   }
   await Promise.all(Array.from({ length: 20 }, (_, seed) => course(seed + 1)))
 })
+
+test('lines that were added by mistake go before the entries that were there', async () => {
+  const { enter, grid, lines, told } = open(order())
+  await enter('qty', 3)
+  await grid.addRow(new Event('click'))
+  expect(lines).toHaveLength(2)
+  await grid.undoEntry()
+  expect(told()).toEqual([['P1', 5, 3, 15]])
+  await grid.undoEntry()
+  expect(told()).toEqual([['P1', 5, 2, 10]])
+})

@@ -1,5 +1,6 @@
 import { computed, nextTick, shallowRef, toRaw, watch } from 'vue'
 import { say } from '@common/sentence'
+import { isLine } from '@/lib/lines'
 import { toast } from '@/lib/messages'
 import type { BodyRow, Row } from '@/components/host/host'
 import { beginRows } from '@/components/host/record/changes'
@@ -46,7 +47,7 @@ export const rowCommands: GridFeature<RowCommands> = (grid) => {
   })
 
   /** Once the entries before have been forgotten. Ctrl+Z is about the table then. */
-  const noteUndo = (undo: () => void) =>
+  const noteUndo = (undo: () => unknown) =>
     void nextTick(() => {
       grid.noteRows(undo)
       grid.rowsView?.takeKeyboard?.()
@@ -71,11 +72,20 @@ export const rowCommands: GridFeature<RowCommands> = (grid) => {
     }
   }
 
+  /** Rows that were added by mistake, but for those that hold something by now. Leads back to where their user was. */
+  async function takeAway(rows: readonly Row[], from?: Parameters<typeof grid.enterCell>[0]): Promise<void> {
+    const ids = new Set(rows.map(({ sys_zolvaguid: id }) => id))
+    const empty = grid.pivotedRows.filter((row) => ids.has(row.sys_zolvaguid) && !isLine(row))
+    if (empty.length) await remove(empty)
+    if (from) grid.enterCell(from)
+    grid.rowsView?.takeKeyboard?.()
+  }
+
   return {
     rowKeeper: computed(() => grid.props.rowkeeper ?? grid.parent),
 
     async addRow(after) {
-      const { config, isPhone, rowKeeper } = grid
+      const { config, isPhone, rowKeeper, cursorRow, currentColumn: column } = grid
       if (grid.props.pagetype !== 'inner') toast.warning('当前数据源为远程数据源，切换分页会导致增行数据丢失')
       if (!rowKeeper?.addRow || !grid.canChangeRows()) return
       if (refuses(await grid.beforeaddrow1?.(grid))) return
@@ -92,7 +102,10 @@ export const rowCommands: GridFeature<RowCommands> = (grid) => {
       if (first && grid.isPhoneList) grid.rowEditClick(first)
       grid.reveal(newRows)
       // Whoever has clicked the button writes on there, and not on the button.
-      if (first && after instanceof Event && !grid.isPhoneList) grid.enterRow(first)
+      if (first && after instanceof Event && !grid.isPhoneList) {
+        grid.enterRow(first)
+        grid.noteRows(() => takeAway(newRows, cursorRow && { row: cursorRow, column }))
+      }
       asAfter(after)?.()
     },
 
@@ -107,7 +120,7 @@ export const rowCommands: GridFeature<RowCommands> = (grid) => {
       const answer = rowKeeper.copyRow(config.name, [...reportedRows])
       void Promise.resolve(answer).then((isCopied) => {
         const copies = grid.boundRows.filter((row) => !before.has(row))
-        if (isCopied && !grid.isTree) noteUndo(() => void remove(copies))
+        if (isCopied && !grid.isTree) noteUndo(() => remove(copies))
       })
       return answer
     },

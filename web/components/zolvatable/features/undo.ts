@@ -1,8 +1,8 @@
-import { reactive, toRaw, watch } from 'vue'
+import { nextTick, reactive, toRaw, watch } from 'vue'
 import { isLine } from '@/lib/lines'
 import type { Row } from '@/components/host/host'
 import { beginningRow, giveUpEmptied, inTheMaking, startWith } from '@/components/host/record/changes'
-import { holdCodes, momentsOf, takenBack } from '@/components/host/record/written'
+import { holdCodes, momentsOf, newMoment, takenBack } from '@/components/host/record/written'
 import { causedBy, causeNow } from '@/components/host/run'
 import { isEditable } from '../core/edit-walk'
 import type { GridFeature } from '../grid'
@@ -30,8 +30,8 @@ export interface Undoing {
   putBack(row: Row, before: Row): Promise<void>
   /** Whoever has copied or removed rows doesn't mean what was entered before. */
   forgetEntries(): void
-  /** Rows were removed or copied by hand: after the entries since then, that is what is taken back. */
-  noteRows(undo: () => void): void
+  /** Rows were added, removed or copied by hand: after the entries since then, that is what is taken back. */
+  noteRows(undo: () => unknown): void
 }
 
 interface Change {
@@ -78,11 +78,13 @@ function setDate(dates: Map<string, number>, field: string, date: number | undef
 export const undoing: GridFeature<Undoing> = (grid) => {
   const entries: Entry[] = []
   let histories = new WeakMap<Row, History>()
-  let undoRows: (() => void) | undefined
+  let rowSteps: { moment: number; undo: () => unknown }[] = []
+
+  let isStepBack = false
 
   watch(
     () => grid.boundRows.length,
-    (count, before) => count < before && grid.forgetEntries(),
+    (count, before) => count < before && !isStepBack && grid.forgetEntries(),
   )
 
   function historyOf(row: Row): History {
@@ -204,9 +206,9 @@ export const undoing: GridFeature<Undoing> = (grid) => {
     forgetEntries() {
       entries.length = 0
       histories = new WeakMap()
-      undoRows = undefined
+      rowSteps = []
     },
-    noteRows: (undo) => void (undoRows = undo),
+    noteRows: (undo) => void rowSteps.push({ moment: newMoment(), undo }),
     noteRow(row, field, date) {
       const moment = momentsOf(row).get(field) ?? 0
       let entry = entries.find((known) => known.moment === moment)
@@ -257,9 +259,13 @@ export const undoing: GridFeature<Undoing> = (grid) => {
     },
     async undoEntry(cell, asked) {
       const entry = entries.filter(({ moment }) => moment < (asked ?? Infinity)).at(-1)
-      if (!entries.length && !cell && undoRows) {
-        undoRows()
-        return grid.forgetEntries()
+      const isLater = ({ moment }: { moment: number }) => moment > (entry?.moment ?? 0)
+      if (!cell && rowSteps.some(isLater)) {
+        isStepBack = true
+        await rowSteps.pop()?.undo()
+        await nextTick()
+        isStepBack = false
+        return
       }
       const [[first, field] = []] = entry?.rows ?? []
       if (!entry || !first || !field || !grid.canWriteCell(first, field)) return
