@@ -52,6 +52,13 @@ export function copiedBlock(copied: DataTransfer | null, isLongText: boolean): C
 export const copiedCells = (copied: DataTransfer | null): CopiedCells =>
   copiedBlock(copied, false) ?? [[withoutEnd(copied?.getData('text/plain') ?? '')]]
 
+/** Says of a single value that it is all of a cell: without a table it looks like any text. */
+const cellMark = 'application/x-cell'
+
+/** Whether one cell was copied, here or in a spreadsheet, and no text. */
+export const isCopiedCell = (copied: DataTransfer | null): boolean =>
+  !!copied?.getData(cellMark) || /<table/i.test(copied?.getData('text/html') ?? '')
+
 /** A text is quoted where its own signs would end a cell, or be taken for quotes. */
 const quoted = (text: string) => (/^"|[\t\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text)
 
@@ -94,6 +101,7 @@ export function putBlock(copied: DataTransfer, lines: readonly CopiedCell[][]): 
   const texts = lines.map((line) => line.map((cell) => quoted(plain(cell))).join('\t'))
   const text = texts.length > 1 ? texts.map((line) => `${line}\r\n`).join('') : (texts[0] ?? '')
   copied.setData('text/plain', text)
+  copied.setData(cellMark, 'cell')
   if (text === plain(lines[0]?.[0] ?? '')) return
   const amounts = amountPlaces(lines)
   const rows = lines.map((line) => {
