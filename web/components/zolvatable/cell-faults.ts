@@ -21,6 +21,8 @@ export interface CellFaults {
   refused: string[]
   /** Lines whose code was there already, and that follow the name beside it, which is that of another row of their list. */
   replaced: string[]
+  /** Numbers for cells that nobody fills in: beside a code they may be quantities that have their column elsewhere. */
+  closed: string[]
 }
 
 export function tellFaults({
@@ -32,6 +34,7 @@ export function tellFaults({
   rounded = [],
   refused = [],
   replaced = [],
+  closed = [],
 }: Partial<CellFaults>): void {
   warn('以下内容不是有效的值，单元格已留空', unread)
   warn('以下内容可能是两个不同的日期，单元格已留空，请先写四位数的年份', twoDates)
@@ -41,6 +44,7 @@ export function tellFaults({
   warn('以下数字已四舍五入', rounded)
   warn('以下内容不能填入，单元格没有修改', refused)
   warn('编码与名称不是同一条记录，以下行已按名称更换', replaced)
+  warn('以下内容所在的列不能填写，没有录入', closed)
 }
 
 function warn(reason: string, texts: readonly string[]): void {

@@ -63,6 +63,7 @@ export function manyCells(
     rounded: [],
     refused: [],
     replaced: [],
+    closed: [],
   }
   const ask = askOnce(findRow)
   const told = new Set<string>()

@@ -78,6 +78,18 @@ test('a block goes down and right from its cell, past boxes and numbers of rows,
   expect(toast.warning).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('abc、never'), 6000)
 })
 
+test('quantities beside their codes are named where their column takes none, and amounts that it shows anyway are not', async () => {
+  const { grid, row } = open([
+    { a: '1', fixed: 'x' },
+    { a: '2', fixed: 1200 },
+  ])
+  await grid.pasteBlock(row(0), 'a', [
+    ['p', '5'],
+    ['q', '1,200'],
+  ])
+  expect(toast.warning).toHaveBeenCalledExactlyOnceWith(expect.stringMatching(/没有录入: 5$/), 6000)
+})
+
 test('what people enter while a block is being pasted stays', async () => {
   const { grid, row } = open(letters('1', '2', '3'))
   grid.cellvaluechanged = async (changed) => {

@@ -7,6 +7,7 @@ import { toast } from '@/lib/messages'
 import type { Row } from '@/components/host/host'
 import { beginningRow, beginRows, startOf } from '@/components/host/record/changes'
 import type { CopiedCells } from '../core/clipboard-block'
+import { tellFaults } from '../cell-faults'
 import { isSameColumn } from '../core/columns'
 import { isEditable } from '../core/edit-walk'
 import { refuses } from '../core/settings'
@@ -32,6 +33,17 @@ interface Begun {
 
 /** A text is no file. */
 const takesText = ({ column }: { column: GridColumn }) => isEditable(column) && !isFileColumn(column)
+
+/** Numbers for a column that nobody fills in, but for those that its cells show anyway. */
+function closedNumbers(column: GridColumn, rows: readonly Row[], lines: CopiedCells, at: number): string[] {
+  if (isEditable(column)) return []
+  return lines.flatMap((line, place) => {
+    const text = line[at]?.trim() ?? ''
+    const number = Number(text.replaceAll(',', ''))
+    const isShown = number === Number(rows[place]?.[column.field ?? ''] ?? 0)
+    return text && Number.isFinite(number) && !isShown ? text : []
+  })
+}
 
 export const pasteCells: GridFeature<PastedCells> = (grid) => {
   /** New rows at the end; where a script decides about every row they come one by one. */
@@ -108,6 +120,7 @@ export const pasteCells: GridFeature<PastedCells> = (grid) => {
       }
       const work = (write: WriteCell) => spread(lines, columns, targets, write, begun)
       await grid.writeMany('pasted', work, undefined, entered)
+      tellFaults({ closed: covered.flatMap((column, at) => closedNumbers(column, targets, lines, at)) })
       void grid.pending.during(() => completeLines(begun))
     },
     async emptyCells({ rows, columns }) {

@@ -8,10 +8,12 @@ import { shortcutKey } from '@/kit/shortcut-key'
 import { textOf } from '@/lib/format/text'
 import { toast } from '@/lib/messages'
 import type { Row } from '@/components/host/host'
+import { tellFaults } from '../cell-faults'
 import { tickText } from '../core/captions'
 import { isNumberColumn } from '../core/cell-form'
 import { copiedCells, putBlock, type CopiedCells, type CopiedNumber } from '../core/clipboard-block'
 import { countText } from '../core/count-text'
+import { isEditable } from '../core/edit-walk'
 import { shownDate } from '../edit/cell-value'
 import type { CellBlock } from '../features/cell-block'
 import { editorOf } from '../features/editing'
@@ -134,7 +136,11 @@ export function cellClipboard(
     const isOne = copied.length === 1 && copied[0]?.length === 1
     // The others of a block may be open where the first one is not.
     const asked = isOne ? columns : grid.drawnColumns.map((shown) => shown.column)
-    if (!row || !column || !asked.some((one) => grid.takesKeys(row, one))) return
+    if (!row || !column) return
+    if (!asked.some((one) => grid.takesKeys(row, one))) {
+      const [[text = ''] = []] = copied
+      return isEditable(column) ? undefined : tellFaults({ closed: [text ?? ''] })
+    }
     event.preventDefault()
     const lines = repeated(copied, rows.length, columns.length)
     void grid.pasteBlock(row, column.field ?? '', lines, column)

@@ -179,7 +179,11 @@ export function cellKeys(
       event.preventDefault()
       return toast.warning('后面没有可填的行，没有录入')
     }
-    if (!isWritten.value) return
+    if (!isWritten.value) {
+      const { canedit, currow, currentColumn: column } = grid
+      if (canedit && currow && column && !isEditable(column)) toast.warning('这一列不能填写，没有录入')
+      return
+    }
     // A cell that a script keeps closed would leave the editor open where it was.
     grid.commitCell()
     open(event)
