@@ -1,4 +1,5 @@
 import type { Ref } from 'vue'
+import type { GridColumn } from '@common/design'
 import { followDrag } from '@/kit/follow-drag'
 import { isSameColumn, type LeafColumn } from '../core/columns'
 import type { Grid } from '../grid'
@@ -48,12 +49,14 @@ export function cellMarking(
   const isSame = (one: Cell, other: Cell) =>
     one.row.sys_zolvaguid === other.row.sys_zolvaguid && isSameColumn(one.column, other.column)
 
-  function drag(press: MouseEvent, start: Cell, isInEditor: boolean): void {
+  /** `lastColumn`: whole rows are marked, up to this column. */
+  function drag(press: MouseEvent, start: Cell, isInEditor: boolean, lastColumn?: GridColumn): void {
     const following = new AbortController()
     let last = press
     grid.markCells(start)
     const follow = () => {
-      const end = cellAt(last)
+      const at = cellAt(last)
+      const end = at && { ...at, column: lastColumn ?? at.column }
       if (!end) return
       const isLeft = !isSame(start, end)
       // Whoever marks a text in its editor goes beyond the edges.
@@ -71,6 +74,7 @@ export function cellMarking(
       getSelection()?.removeAllRanges()
       cursorFocus.take()
     }
+    if (lastColumn) follow()
     scroller.value?.addEventListener('scroll', follow, { signal: following.signal })
     followDrag(press, {
       move(event) {
@@ -84,6 +88,9 @@ export function cellMarking(
       },
     })
   }
+
+  /** As in a sheet, the number of a row that is being filled stands for all its cells. */
+  const isRowNumber = (cell?: Cell) => grid.canedit && cell?.column?.coltype === 'index'
 
   return {
     onMousedown(event: MouseEvent): void {
@@ -103,16 +110,18 @@ export function cellMarking(
       if (!cell) return
       // Browsers would drag a text that is marked, as it is after a click into a closed cell.
       if (!shiftKey && detail === 1) getSelection()?.removeAllRanges()
-      if (!shiftKey || !row) return drag(event, cell, false)
+      const [left, right] = isRowNumber(cell) ? [grid.cellColumns[0], grid.cellColumns.at(-1)] : []
+      if (!shiftKey || !row) return drag(event, { row: cell.row, column: left ?? cell.column }, false, right)
       if (isSame({ row, column }, cell)) return
       event.preventDefault()
       grid.commitCell()
-      grid.markCells({ row, column }, cell)
+      grid.markCells({ row, column: left ?? column }, { row: cell.row, column: right ?? cell.column })
       getSelection()?.removeAllRanges()
       cursorFocus.take()
     },
     /** A click that has marked cells is no click on one. */
     isMarking: ({ shiftKey, target }: MouseEvent) =>
       shiftKey && !!grid.markedCells && !(target as Element).closest(ownBoxes),
+    isOnNumber: ({ target }: MouseEvent) => isRowNumber(cellOf(target as Element)),
   }
 }
