@@ -203,8 +203,13 @@ export const rows: FormFeature<Rows> = (host) => {
       if (!takeFromOthers(grid)) return
       if (keepsRows(host, grid)) {
         const handle = keeperOf(grid)
-        if (handle) removeRows(handle.pivotData, new Set(chosen.map((row) => toRaw(handle.rowNow(row)))))
-        return onDeleted?.()
+        if (!handle) return onDeleted?.()
+        const { pivotData } = handle
+        const pivoted = toRaw(pivotData).map(toRaw)
+        const removed = new Set(chosen.map((row) => toRaw(handle.rowNow(row))))
+        removeRows(pivotData, removed)
+        // They may have been made anew since.
+        return onDeleted?.(() => handle.pivotData === pivotData && putAmong(pivotData, pivoted, removed))
       }
       const before = toRaw(rows).map(toRaw)
       const gone = new Set(chosen.map(toRaw))
@@ -214,9 +219,7 @@ export const rows: FormFeature<Rows> = (host) => {
         if (editablePlace(gridName)?.rows !== rows) return
         const deleted = host.bodydeldata[body] ?? []
         host.bodydeldata[body] = deleted.filter((row) => !gone.has(toRaw(row)))
-        const [known, now] = [new Set(before), new Set(toRaw(rows).map(toRaw))]
-        const kept = before.filter((row) => gone.has(row) || now.has(row))
-        endWith(rows, 0, [...kept, ...[...now].filter((row) => !known.has(row))])
+        putAmong(rows, before, gone)
       })
     },
 
@@ -252,6 +255,13 @@ export const rows: FormFeature<Rows> = (host) => {
     handlePaste: () => undefined,
     initGridData: () => undefined,
   }
+}
+
+/** Puts removed rows back where they were, among those that are still there and before new ones. */
+function putAmong(rows: BodyRow[], before: BodyRow[], removed: ReadonlySet<Row>): void {
+  const [known, now] = [new Set(before), new Set(toRaw(rows).map(toRaw))]
+  const kept = before.filter((row) => removed.has(row) || now.has(row))
+  endWith(rows, 0, [...kept, ...[...now].filter((row) => !known.has(row))])
 }
 
 function newRows(host: FormHost, { grid, items, rows }: Place, count: number, index: number): BodyRow[] {

@@ -633,6 +633,40 @@ test('a script sums a pivoted column as it stands on the page', async () => {
   expect(host.data.total).toBe(104)
 })
 
+test('amounts follow in pivoted rows, and empty cells stay no lines', async () => {
+  const { grid } = open(
+    [
+      { product: 'A', price: 5, month: 1, qty: 2, amount: 10 },
+      { product: 'B', price: 1, month: 2, qty: 3, amount: 3 },
+    ],
+    {
+      cols: [product(), column('month'), ...byFormula],
+      bpivot: 1,
+      pivotcol: 'month',
+      pivotcol1: 'qty,amount',
+    },
+  )
+  const write = (row: number, field: string, value: string) =>
+    grid.write(
+      grid.pageData[row] ?? {},
+      grid.allColumns.find((one) => one.field === field) ?? {},
+      value,
+      'typed',
+    )
+  await write(0, '2$qty', '4')
+  await write(0, 'price', '6')
+  await write(1, '2$qty', '')
+  grid.reportedRows = grid.pageData.slice(0, 1)
+  await grid.delRow()
+  await nextTick()
+  expect(grid.pageData).toHaveLength(1)
+  await grid.undoEntry()
+  expect(grid.col2row('lines', '')).toMatchObject([
+    { product: 'A', month: 1, qty: 2, amount: 12 },
+    { product: 'A', month: 2, qty: 4, amount: 24 },
+  ])
+})
+
 test('what a script gives a new pivoted row makes no line, and comes along once one is entered', async () => {
   const text = { edittype: 'text', viewtype: 'text' } as const
   const cols = [column('who', text), column('unit', text), column('month'), column('qty')]

@@ -49,6 +49,10 @@ export interface Formulas {
 /** Scripts find the compiled formula of a column by this name. */
 const methodName = (key: unknown) => `formulaCol_f${textOf(key).replaceAll('-', '')}`
 
+/** Whether a column's own value follows from other fields. */
+const hasOwnFormula = ({ formula, field, targetfield }: GridColumn) =>
+  !!field && !!textOf(formula).trim() && (isBlank(targetfield) || targetfield === field)
+
 const tellColumnFormula = (error: unknown) => {
   console.error('公式列公式错误:', error instanceof Error ? error.message : error)
   return ''
@@ -92,6 +96,30 @@ export const formulas: GridFeature<Formulas> = (grid) => {
     run(row: Row): void
   }
 
+  /** What follows from a quantity in its line does so in a pivoted row, once for each value that heads columns. */
+  function pivotFormulas(): Formula[] {
+    if (!grid.pivotPlan) return []
+    const measures = grid.pivotPlan.measures.map(({ field }) => field)
+    const columns = grid.config.cols.filter(hasOwnFormula)
+    return grid.allColumns.flatMap(({ field: cell = '', measure = cell }) => {
+      const column = columns.find(({ field }) => field === measure)
+      if (!column || !measures.includes(textOf(measure))) return []
+      const value = cell.slice(0, -textOf(measure).length)
+      const inRow = (field: string) => (measures.includes(field) ? value + field : field)
+      const names = formulaFields(column.formula)
+      const read = measures.filter((field) => names.has(field))
+      const run = (row: Row) => {
+        const line = { ...row, ...Object.fromEntries(measures.map((field) => [field, row[inRow(field)]])) }
+        // An empty cell is no line, and an amount of 0 would make it one.
+        if (read.every((field) => isBlank(line[field]))) line[textOf(measure)] = null
+        else compute(column, line)
+        row[cell] = line[textOf(measure)]
+      }
+      const here = (fields: ReadonlySet<string>) => new Set([...fields].map(inRow))
+      return [{ field: cell, names: here(names), triggers: here(formulaTriggers(column)), run }]
+    })
+  }
+
   const allFormulas = computed<Formula[]>(() => {
     const withTarget = grid.config.cols.filter(
       ({ field, formula, targetfield }) => field && formula && targetfield,
@@ -109,6 +137,7 @@ export const formulas: GridFeature<Formulas> = (grid) => {
         triggers: formulaTriggers(column),
         run: (row: Row) => compute(column, row),
       })),
+      ...pivotFormulas(),
     ]
   })
 
@@ -150,14 +179,7 @@ export const formulas: GridFeature<Formulas> = (grid) => {
   }
 
   return {
-    formulacols: computed(() =>
-      grid.isPivoted
-        ? []
-        : grid.config.cols.filter(
-            ({ formula, field, targetfield }) =>
-              field && textOf(formula).trim() && (isBlank(targetfield) || targetfield === field),
-          ),
-    ),
+    formulacols: computed(() => (grid.isPivoted ? [] : grid.config.cols.filter(hasOwnFormula))),
     formulaExecute(field, row) {
       grid.following([row], field)(() => run(orderOf.value([field]), reactive(row)))
     },
