@@ -11,7 +11,6 @@ import { serveClient } from './core/client'
 import type { Db } from './core/database'
 import { limitFraming } from './core/framing'
 import { limitIntake } from './core/intake'
-import { lookAgain } from './core/pace'
 import { failureLine } from './core/log'
 import type { Operation } from './core/operation'
 import { endsInOrder } from './core/orderly-end'
@@ -47,7 +46,6 @@ export function createApp(settings: ServerSettings, db: Db, options: AppOptions 
       response.code(431).type('text/plain; charset=utf-8').send('请求头太大')
     else done()
   })
-  app.server.on('connection', lookAgain)
   limitIntake(app)
   limitFraming(app, settings)
   app.register(cookies)

@@ -10,6 +10,7 @@ import { isInUse, type Db } from './database'
 import { dayOf } from './dates'
 import { FileReply, openFile } from './file-reply'
 import { jsonInPieces, jsonReply } from './json-reply'
+import { noteCaller } from './intake'
 import { createKeptAnswers, keepAnswer, readName } from './kept-answers'
 import { failureLine } from './log'
 import { networkOf } from './network'
@@ -92,6 +93,7 @@ export function answerOperations(platform: Platform) {
       const caller = readCaller(request, response, platform, operation.declaration)
       // Before the body: that of a refused caller is thrown away unread.
       const session = admit(platform, operation, caller, userinfo)
+      if (session) noteCaller(request, session.user.code)
       const limit = session && right !== 'open' ? bodyLimit : Math.min(bodyLimit, smallBodyLimit)
       const person = session?.user.code ?? placeOf(platform.db, { ip: request.ip, cookie: caller.cookie })
       const { take, makeRoom } = (turns = turnsOf(person, request))

@@ -77,6 +77,19 @@ test('who never sends the end of a request keeps nobody at their address waiting
   expect(await ask('quick')).toContain('true')
 })
 
+const { token: own } = server.signIn('sunyue')
+test.each([
+  ['a person', () => `token: ${own}`],
+  ['a stranger with made-up sessions', () => `cookie: a=${Math.random()}`],
+])('many connections of %s keep nobody else waiting', async (_, name) => {
+  const headers = server.signIn('chenhai')
+  await ask('own', { headers })
+  quick.mockClear()
+  for (let count = 0; count < 500; count++) send(head(`${name()}\r\nContent-Length: 0`))
+  expect(await ask('own', { headers })).toContain('true')
+  expect(quick.mock.calls.length).toBeLessThan(250)
+})
+
 test('a person can go on working while their charts wait for queries', async () => {
   const headers = server.signIn('sunyue')
   const charts = Array.from({ length: 18 }, () => ask('chart', { headers }))

@@ -1,6 +1,7 @@
 import type { Socket } from 'node:net'
-import type { FastifyInstance } from 'fastify'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { throwAway } from './body'
+import { beginInTurn, lookAgain } from './pace'
 
 /**
  * Browsers and proxies wait for an answer before they send the next request. They may have it a moment before the server
@@ -8,10 +9,25 @@ import { throwAway } from './body'
  */
 const mostAhead = 10
 
+/** Who has a session, by the headers that name it. Whoever makes some up counts by their address. */
+const callers = new Map<string, string>()
+const mostCallers = 10_000
+const longestNames = 4000
+const sentNames = ({ headers: { token = '', cookie = '' } }: FastifyRequest) => `${String(token)} ${cookie}`
+
+/** From now on this person's requests begin in a turn of their own. */
+export function noteCaller(request: FastifyRequest, person: string): void {
+  if (callers.size >= mostCallers) callers.clear()
+  const names = sentNames(request)
+  // Not in the line of the work that they have begun, which would wait for all that they still begin.
+  if (names.length <= longestNames) callers.set(names, `begins ${person}`)
+}
+
 /** Keeps a connection from bringing more than the server has asked for. */
 export function limitIntake(app: FastifyInstance): void {
   /** How many requests of a connection are under way. */
   const begun = new WeakMap<Socket, number>()
+  app.server.on('connection', lookAgain)
   app.addHook('onRequest', (request, response, done) => {
     const { socket } = request.raw
     const count = (change: number) => begun.set(socket, (begun.get(socket) ?? 0) + change)
@@ -23,7 +39,7 @@ export function limitIntake(app: FastifyInstance): void {
     }
     count(1)
     response.raw.once('finish', () => count(-1))
-    done()
+    beginInTurn(callers.get(sentNames(request)) ?? request.ip, done)
   })
   // Node itself would take in as fast as it comes what nobody has read before the answer.
   app.addHook('onSend', ({ raw }, _response, _payload, done) => {

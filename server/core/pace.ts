@@ -18,13 +18,8 @@ export const workFor = <Result>(person: Asker, work: () => Result): Result => as
 /** Work awaits this before it waits for a query or another server. */
 export const makeRoom = async (): Promise<void> => asker.getStore()?.makeRoom()
 
-interface Piece {
-  person?: string
-  begin(): void
-}
-
-/** Work that goes on, one piece of it each time the server has looked for new requests. */
-let waiting: Piece[] = []
+/** Work that goes on, one piece of it each time the server has looked for new requests: a line for each person. */
+const lines = new Map<string | undefined, (() => void)[]>()
 
 let hasNewCaller = false
 /** Since the last piece of work. */
@@ -42,21 +37,32 @@ function goOn(): void {
   }
   lookStart = 0
   sliceStart = performance.now()
-  const [next, ...others] = waiting
   // Everybody in turn, however much each of them has under way.
-  const isSame = ({ person }: Piece) => person === next?.person
-  waiting = [...others.filter((piece) => !isSame(piece)), ...others.filter(isSame)]
-  next?.begin()
-  if (waiting.length) setImmediate(goOn)
+  const [[person, line] = [undefined, []]] = lines
+  const begin = line.shift()
+  lines.delete(person)
+  if (line.length) lines.set(person, line)
+  if (lines.size) setImmediate(goOn)
+  begin?.()
+}
+
+function standInLine(person: string | undefined, begin: () => void): void {
+  if (!lines.size) setImmediate(goOn)
+  const line = lines.get(person)
+  if (line) line.push(begin)
+  else lines.set(person, [begin])
 }
 
 /** Long work awaits this between its pieces: the server has one thread for all requests. */
 export async function yieldToOthers(): Promise<void> {
   if (!isSliceOver()) return
-  await new Promise<void>((resume) => {
-    if (!waiting.length) setImmediate(goOn)
-    waiting.push({ person: asker.getStore()?.person, begin: resume })
-  })
+  await new Promise<void>((resume) => standInLine(asker.getStore()?.person, resume))
+}
+
+/** Begins a request once all callers are in: else whoever comes last would wait for the requests of all before them. */
+export function beginInTurn(person: string, begin: () => void): void {
+  if (hasNewCaller || lines.size) standInLine(person, begin)
+  else begin()
 }
 
 /** Works through a long list and lets other requests be served in between. */
