@@ -39,8 +39,15 @@ export interface LongTexts {
   begun: LongText[]
 }
 
-/** Finds them in rows of page columns. The shortest come first, until `room` bytes are filled. */
-export function longTextsIn(rows: Row[], fields: ModelField[], room: number): LongTexts {
+interface Reader {
+  /** For whole texts, in bytes. */
+  room: number
+  /** Whether some page shows a column as a picture. Else nobody needs more of it than of other texts. */
+  mayBePicture: (name: string) => boolean
+}
+
+/** Finds them in rows of page columns. The shortest come first. */
+export function longTextsIn(rows: Row[], fields: ModelField[], { room, mayBePicture }: Reader): LongTexts {
   const names = fields.filter(holdsText).map(({ name }) => name)
   const found: LongText[] = []
   for (const row of rows) {
@@ -51,15 +58,27 @@ export function longTextsIn(rows: Row[], fields: ModelField[], room: number): Lo
       found.push({ row, name, size: Number(value.slice(cutMark.length)) || 0 })
     }
   }
+  found.sort((one, other) => one.size - other.size)
+  const whole = fitting(found, room)
+  const longer = found.slice(whole.length)
+  const drawn = new Set([...new Set(longer.map(({ name }) => name))].filter(mayBePicture))
+  const maybePictures = new Set(
+    fitting(
+      longer.filter(({ name }) => drawn.has(name)),
+      roomOfPictures,
+    ),
+  )
+  const begun = fitting(
+    longer.filter((text) => !maybePictures.has(text)),
+    mostRead,
+  )
+  return { whole, maybePictures: [...maybePictures], begun }
+}
+
+/** As many of the first ones as there is room for. */
+function fitting(texts: LongText[], room: number): LongText[] {
   let size = 0
-  const sums = found.sort((one, other) => one.size - other.size).map((text) => (size += text.size))
-  const fitting = (most: number) => sums.filter((sum) => sum <= most).length
-  const [whole, pictures, read] = [room, Math.max(room, roomOfPictures), mostRead].map(fitting)
-  return {
-    whole: found.slice(0, whole),
-    maybePictures: found.slice(whole, pictures),
-    begun: found.slice(pictures, read),
-  }
+  return texts.filter((text) => (size += text.size) <= room)
 }
 
 /** What is read of them, by the key that no two rows share. */

@@ -1,4 +1,5 @@
 import type { Condition } from '../../common/condition/parse'
+import { foldCase } from '../../common/fold-case'
 import { readNumber } from '../../common/read-number'
 import { storedNumber } from '../../common/rounding'
 import { say } from '../../common/sentence'
@@ -19,6 +20,7 @@ import { quoteName } from '../core/quote-name'
 import { valueToClient } from '../records/values'
 import { mayUseSource } from '../rights/access'
 import type { Caller } from '../rights/forms'
+import { formsOf } from '../rights/stored-forms'
 import { fillLongTexts, longColumns, longTextsIn, pageColumn, type LongTexts } from './long-texts'
 import { inReadingOrder, sortSteps, type SortStep } from './page-order'
 
@@ -233,7 +235,10 @@ export async function readPage(
   const fields = [...new Set([...page.fields, knownField(selection.source.fields, identity)])]
   const limit = Math.min(page.limit, mostPageRows)
   const rows = await readColumns(caller, selection, fields.map(pageColumn), { ...page, limit })
-  const texts = longTextsIn(rows, fields, room)
+  const forms = formsOf(caller.db)
+  const mayBePicture = (name: string) =>
+    [...forms.values()].some(({ uses }) => uses.drawn.has(foldCase(name)))
+  const texts = longTextsIn(rows, fields, { room, mayBePicture })
   if (texts.whole.length || texts.maybePictures.length || texts.begun.length) {
     fillLongTexts(texts, identity, await readLongTexts(caller, selection, texts))
   }
