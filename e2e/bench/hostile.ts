@@ -134,6 +134,20 @@ export async function waitBesideHostileRequests(server: TestServer): Promise<voi
       if (socket.writableLength < pieces.length) socket.write(pieces)
     socket.destroy()
   }
+  /** A script that opens a connection for each call. */
+  async function callFromMany(connections: number): Promise<void> {
+    const call = `POST /plat/sysrun_menuvalidate HTTP/1.1\r\nHost: a\r\nCookie: ${clerk}\r\n${small}\r\n\r\n`
+    const sockets = Array.from({ length: connections }, () =>
+      connect(Number(new URL(server.origin).port), '127.0.0.1'),
+    )
+    for (const socket of sockets)
+      socket
+        .on('error', () => undefined)
+        .resume()
+        .write(call)
+    await setTimeout(4000)
+    for (const socket of sockets) socket.destroy()
+  }
   const small = 'Content-Length: 0'
   const nextRequest = `POST /plat/sysrun_date HTTP/1.1\r\nHost: a\r\n${small}\r\n\r\n`
   const endless = 'Transfer-Encoding: chunked'
@@ -146,6 +160,7 @@ export async function waitBesideHostileRequests(server: TestServer): Promise<voi
     "a stranger's requests that wait for no answer": together(4, () => sendInPieces(small, nextRequest)),
     "a stranger's endless bodies": together(8, () => sendInPieces(endless, `64\r\n${'a'.repeat(100)}\r\n`)),
     "a stranger's endless crumbs": together(8, () => sendInPieces(endless, '1\r\na\r\n')),
+    '8,000 connections with a request each': () => callFromMany(8000),
     'a save with 6,000,000 numbers for a head': saveOfNumbers('head'),
     'a save with 6,000,000 numbers for its lines': saveOfNumbers('body'),
     'the approval steps of an order with all reminders': await stepsWithReminders(clerk),
@@ -174,20 +189,18 @@ export async function waitBesideHostileRequests(server: TestServer): Promise<voi
     'the check of a map of 1,000 nodes': request(designer, 'sysrun_testflowmap', map),
     "1,000 of a stranger's sign-ins": together(1000, signInAsNobody),
     'their analysis': hostile('analysereport', { flag: 'sent', by: 'note', sum: 'row' }),
-    // Last, since everybody's list shows them from then on.
-    'long remarks in the newest orders': async () => {
-      const long = json({ ddate: '2026-12-31', ccustomer: 'C0003', cmemo: 'm'.repeat(4_400_000) })
-      const lines = json({ order_lines: [line] })
-      for (let count = 0; count < 50; count++) {
-        const answer = await answerTo(clerk, 'sysrun_savevodata', { ...order, head: long, body: lines })
-        if (!answer.includes('"bsuc":true')) throw new Error(answer)
-      }
-      await setTimeout(2000)
-    },
   }
   for (const [name, load] of Object.entries(loads)) {
     note({ [`longest list beside ${name}`]: await longestWait(orders, load) })
   }
+  // Last, since everybody's list shows them from then on.
+  const long = json({ ddate: '2099-12-31', ccustomer: 'C0003', cmemo: 'm'.repeat(4_400_000) })
+  const lines = json({ order_lines: [line] })
+  for (let count = 0; count < 50; count++) {
+    const answer = await answerTo(clerk, 'sysrun_savevodata', { ...order, head: long, body: lines })
+    if (!answer.includes('"bsuc":true')) throw new Error(answer)
+  }
+  note({ 'longest list that shows 50 long remarks': await longestWait(orders, () => setTimeout(2000)) })
   outside.close()
 }
 
