@@ -41,7 +41,6 @@ export function withRoom({ width = Infinity, ...given }: Figures) {
   const { series, isTurned, isStacked } = given
   const averages = isTurned ? 0 : widthOfAverages(series)
   const hasMarks = !isTiny(width)
-  const isMixed = new Set(series.map(({ type }) => type)).size > 1
   const isBeside = averages < width / 4
   const { right: margin = 0 } = given.grid
   const isCut = isBeside && averages > (number(margin) ?? Infinity)
@@ -62,7 +61,7 @@ export function withRoom({ width = Infinity, ...given }: Figures) {
       const pins = isInside(one) ? [] : marks.map((mark) => markedIn(one, mark).at)
       return {
         ...one,
-        ...(isMixed && one.type === 'line' && { label: { ...(one.label as Settings), ...framed } }),
+        ...(series.length > 1 && one.type === 'line' && { label: { ...(one.label as Settings), ...framed } }),
         ...(hasMarks &&
           Boolean(markPoint) && {
             markPoint: isTurned ? markPoint : markPointIn(room, { ...one, markPoint }),
@@ -135,7 +134,7 @@ interface Mark {
   name: string
 }
 
-/** Beside bars, a frame in the colour of its line says whose a figure is. */
+/** Beside others, a frame in the colour of its line says whose a figure is. */
 const framed = { borderColor: 'inherit', borderWidth: 1, borderRadius: 3, padding: [2, 3] }
 
 const hidden = { fontSize: 0 }

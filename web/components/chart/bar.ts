@@ -26,6 +26,12 @@ import {
 } from './settings'
 import { shortened, textWidth } from './texts'
 
+/** As many as can be told apart: from then on they begin anew. */
+const colours = [
+  ...['#80FFA5', '#00DDFF', '#37A2FF', '#FF0087', '#FFBF00', '#7D66D4'],
+  ...['#E8743B', '#00897B', '#7A889E', '#9C5B2E', '#B5C41F', '#D9A5F0'],
+]
+
 type Series = Record<string, unknown>
 type Axis = Record<string, unknown>
 
@@ -70,7 +76,7 @@ export function drawBars({ config, rows, bdev, isOnDark, width, stored }: ChartS
   const widest = isBelow ? widthBelow(content.categories, room, size) : mostOfName(size)
   const categoryAxis = { ...categoryAxisOf(settings, widest, isOnDark), data: content.categories }
   const option = {
-    color: ['#80FFA5', '#00DDFF', '#37A2FF', '#FF0087', '#FFBF00'],
+    color: colours,
     title: title(settings, width),
     legend: legend(fit, content.titles),
     grid: figures.grid,
