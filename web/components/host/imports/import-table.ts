@@ -100,7 +100,7 @@ export function importTable(
 
 /** How numbers, dates and times are corrected there. */
 export const typedColumns: Partial<Record<string, Partial<GridColumn>>> = {
-  [sourceTypes.number]: { edittype: 'number', viewtype: 'number' },
+  [sourceTypes.number]: { edittype: 'number' },
   [sourceTypes.date]: { edittype: 'date', viewtype: 'date', viewformatter: 'YYYY-MM-DD' },
   [sourceTypes.datetime]: { edittype: 'datetime', viewtype: 'time', viewformatter: 'YYYY-MM-DD HH:mm:ss' },
 }
@@ -129,7 +129,7 @@ function editorOf(column: FileColumn, referInfoOf: ReferInfoOf): Partial<GridCol
       const precision = Number(digital) || 0
       const viewformatter = '#,###' + (precision > 0 ? `.${'0'.repeat(precision)}` : '')
       const options = { options: { precision, min, max } }
-      return { ...typedColumns[type], viewformatter, options }
+      return { ...typedColumns[type], viewtype: 'number', viewformatter, options }
     }
     case '枚举': {
       const options = (column.enumlist ?? []).map(({ name, code }) => ({ label: name, value: code }))
