@@ -24,12 +24,12 @@ const factors: Record<string, number> = {
 const counted = '元|[美港日欧]元|港币|英镑|卢布|人民币|[个件台只套股吨人户箱张]'
 /** "单位：万元", "预算表（人民币千元）". "万达" is a name, "千克" a weight, and what is counted in "元" leaves out nothing. */
 const chinese = new RegExp(
-  `(?:单位:?|[([【])\\s*(?:人民币|rmb|[¥￥])?\\s*((十万|百万|千万|[千万萬亿億])(?:${counted})?|${counted})(?!\\p{Script=Han})`,
+  `(?:单位[:为]?|[([【])\\s*(?:人民币|rmb|[¥￥])?\\s*((十万|百万|千万|[千万萬亿億])(?:${counted})?|${counted})(?!\\p{Script=Han})`,
   'iu',
 )
 const english = /((?:\b(?:rmb|cny|usd|eur)|[¥$€£])?\s*('000)(?![\d,])|\bin (thousand|million)s?\b)/i
 
-/** What a title, or a note above the titles, says of the numbers below it. */
+/** What a title or a note says of the numbers beside it. */
 export function countedIn(text: string): CountedIn | undefined {
   const plain = halfWidth(text).replaceAll('’', "'")
   const [, name = '', ...signs] = chinese.exec(plain) ?? english.exec(plain) ?? []

@@ -42,12 +42,15 @@ const textOf = (cell: unknown) => String(cell ?? '').trim()
 /** A heading and notes may stand above the titles. */
 export const mostAbove = 10
 
-/** What the numbers of a sheet are counted in, as far as the rows above its titles say it. */
-export const countedAbove = (rows: readonly ReadRow[], titles: number): CountedIn | undefined =>
-  rows
-    .filter(({ number }) => number < titles)
-    .flatMap(({ cells }) => countedIn(cells.map(textOf).join(' ')) ?? [])
-    .at(-1)
+/** What the numbers of a sheet are counted in, as far as the rows above its titles or the notes below them say it. */
+export function countedBeside(
+  rows: readonly ReadRow[],
+  titles: number,
+  { others }: OmittedRows,
+): CountedIn | undefined {
+  const above = rows.filter(({ number }) => number < titles).map(({ cells }) => cells.map(textOf).join(' '))
+  return [...others.map(({ text }) => text), ...above].flatMap((text) => countedIn(text) ?? []).at(-1)
+}
 
 /** What a row of titles stands for, which is the row `number`. */
 export interface Head {

@@ -15,7 +15,7 @@ export interface ImportRemarks {
   /** Other sheets of the file, which nobody has read. */
   sheets?: string[]
   omitted?: OmittedRows
-  /** What is said above the titles of the numbers below them. */
+  /** What its titles or notes say of the numbers. */
   counted?: CountedIn
   /** The numbers of records that were made of several rows. */
   joined?: string[]

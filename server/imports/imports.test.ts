@@ -542,6 +542,8 @@ it('says what a file counts in, and writes out the columns that its user names b
   const { result, remarks } = await upload('customer', rows, { multiplied: 'icredit,ccode' })
   expect(result).toMatchObject([{ ccode: 'NEW1', icredit: 123_456.78, column_4: 30 }])
   expect(remarks.rounded).toEqual([])
+  const noted = await upload('customer', [...rows.slice(1), ['注：金额单位为千元']])
+  expect(noted.remarks.counted).toMatchObject({ name: '千元' })
 })
 
 it('knows titles by what they say, unless several are alike', async () => {

@@ -3,7 +3,7 @@ import { countedFor, type CountedIn } from '../../common/counted-in'
 import { readNumber } from '../../common/read-number'
 import { storedNumber } from '../../common/rounding'
 import {
-  countedAbove,
+  countedBeside,
   findHead,
   mostAbove,
   recordFinder,
@@ -40,6 +40,7 @@ export async function readTable(
   const hash = createHash('sha256')
   const count = rowCounter()
   const table: Table = { columns: [], rows: [], file: '', sheets: [], omitted: { hidden: [], others: [] } }
+  let titlesAt = 0
   /** The rows until the titles are known. */
   const first: ReadRow[] = []
   let shown = 0
@@ -52,7 +53,8 @@ export async function readTable(
     if (!head) return
     const { columns, places, titles, number } = head
     const { isRecord, omitted } = recordFinder(titles)
-    Object.assign(table, { columns, omitted, counted: countedAbove(first, number) })
+    Object.assign(table, { columns, omitted })
+    titlesAt = number
     take = (row) => void (isRecord(row) && table.rows.push(count(rowOf(row, columns, places))))
     first.filter((row) => row.number > number).forEach((row) => take(row))
   }
@@ -66,7 +68,8 @@ export async function readTable(
     },
   )
   if (shown < mostAbove) takeFirst()
-  return { ...table, file: hash.digest('hex') }
+  const counted = countedBeside(first, titlesAt, table.omitted)
+  return { ...table, counted, file: hash.digest('hex') }
 }
 
 /** Writes out what the file counts in thousands, say, in the columns of these fields. */

@@ -3,7 +3,7 @@ import { countedFor, type CountedIn } from '@common/counted-in'
 import type { GridColumn } from '@common/design'
 import { columnKind } from '@common/fields/column-kinds'
 import { columnLetters } from '@common/sheet-markup'
-import { countedAbove, findHead, recordFinder, rowsOf, type ReadRow } from '@common/sheet-table'
+import { countedBeside, findHead, recordFinder, rowsOf, type ReadRow } from '@common/sheet-table'
 import { meantBy } from '@common/titles'
 import type { OmittedRows } from '@common/wire/import-remarks'
 import { inEveryLanguage } from '@/lib/translation'
@@ -58,10 +58,10 @@ export function readHeader(
       return place === undefined ? [] : [[column, place]]
     }),
   )
-  const above = countedAbove(read, number)
+  const beside = countedBeside(read, number, finder.omitted)
   const counted = new Map(
     [...places].flatMap(([column, place]) => {
-      const own = isNumberColumn(column) && countedFor(`${labels[place] ?? ''}>${labelOf(column)}`, above)
+      const own = isNumberColumn(column) && countedFor(`${labels[place] ?? ''}>${labelOf(column)}`, beside)
       return own ? [[column, own]] : []
     }),
   )
