@@ -119,7 +119,7 @@ export function asNamed(choices: Choices, inputs: readonly DesignInput[]): Choic
 export function formerNames(
   inputs: readonly DesignInput[],
   others: readonly (readonly DesignInput[])[],
-): Choice[] {
+): FieldChoice[] {
   const offered = writtenChoices(inputs)
   // What people write themselves may look like a code.
   if (inputs.length && !offered.length) return []
