@@ -24,6 +24,10 @@ export interface DesignSaveReply extends StampedReply {
   lostforms?: string[]
   /** The fields of filters that nothing on the page asks for. */
   idlefilters?: string[]
+  /** What queries ask for beside the filters of the page, and nothing there gives. */
+  missingfilters?: string[]
+  /** What conditions of its lists name, though it is no parameter of the page. */
+  lostparameters?: string[]
   /** Which approvals can't go on any more: the form has lost what one of their steps requires. */
   stops?: string
 }

@@ -176,11 +176,14 @@ it('tells designers which forms their links and references open in vain', async 
 it('tells designers which filters of a page nothing asks for', async () => {
   const sql = "select ccity from vo_customer where ({town}='' or ccity = {town})"
   await addDataSet('towns', { ctype: 'userdef', cdscode: 'towns', csql: sql })
-  await addDataSet('towns', { ctype: 'datalist', cdscode: 'customers', clistcode: 'customer_list' })
+  const clocksql = "ccity = '{place}'"
+  await addDataSet('towns', { ctype: 'datalist', cdscode: 'customers', clistcode: 'customer_list', clocksql })
   const filter = (field: string) => ({ type: 'text', isfilter: 1, field })
   const script = { type: 'button', clickevent: 'this.open(this.form.filterdata.street)' }
   const list = [...['town', 'city', 'street', 'ccity_customers'].map(filter), script]
-  expect(await save('towns', { list })).toMatchObject({ idlefilters: ['city'] })
+  expect(await save('towns', { list })).toMatchObject({ idlefilters: ['city'], missingfilters: [] })
+  const others = await save('towns', { list: [filter('ccity_customers')] })
+  expect(others).toMatchObject({ missingfilters: ['town'], lostparameters: ['place'] })
 })
 
 it('opens a form whose data model is gone for its designers alone, and says why', async () => {

@@ -35,7 +35,7 @@ import {
   rereadForm,
   type Form,
 } from '../rights/stored-forms'
-import { idleFilters } from './idle-filters'
+import { idleFilters, lostParameters, missingFilters } from './idle-filters'
 import { followGrids } from './kept-for-grids'
 import { lostNames, namesInLists } from './lost-names'
 import { lostForms } from './opened-forms'
@@ -281,6 +281,8 @@ export const designOperations = [
         stamp: next,
         lostforms: lostForms(db, list),
         idlefilters: idleFilters(db, formid),
+        missingfilters: missingFilters(db, formid),
+        lostparameters: lostParameters(db, formid),
         stops: String(told),
         said: told,
       })

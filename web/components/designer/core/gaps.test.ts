@@ -150,11 +150,41 @@ test('changes that nothing stores', () => {
   expect(told(calendar('复诊'), calendar('排班', 'x(info)'))).toBe(text('复诊'))
 })
 
-test('a chart of no data set never comes', () => {
+test('a chart of no data set or of no values never comes', () => {
   const pie = { type: 'chart-pie', title: '用途' }
   const bound = { ...pie, options: { datasource: 'sums' } }
+  const whole = { ...pie, options: { datasource: 'sums', yfield: 'sum' } }
+  const bars = { ...bound, type: 'chart-bar', title: '月份' }
   const gaps = (chart: ControlDescriptor) => [...gapsIn({ form: {}, list: [chart] }, [], pageRenderers)]
-  expect([pie, bound].map(gaps)).toEqual([['用途: 未设置数据源，不会显示'], []])
+  const noValues = '未设置要显示的值，不会显示'
+  expect([pie, bound, whole, bars].map(gaps)).toEqual([
+    ['用途: 未设置数据源，不会显示'],
+    [`用途: ${noValues}`],
+    [],
+    [`月份: ${noValues}`],
+  ])
+})
+
+test('filters of a page that nobody can use, and a table of no columns', () => {
+  const filter = (title: string, more: object) => ({ type: 'text', title, isfilter: true, ...more })
+  const readOnly = { breadonly: true }
+  const table = (title: string, ...visible: boolean[]) => ({
+    ...{ type: 'table', title, name: title, datasource: 'Lines' },
+    cols: visible.map((visible) => ({ ...price, visible })),
+  })
+  const list = [
+    filter('门店', { field: '' }),
+    filter('琴主', { field: 'who', options: readOnly }),
+    filter('今天', { field: 'day', options: { ...readOnly, defaultValue: '@@curdate' } }),
+    filter('城市', { field: 'city' }),
+    table('空表', false, false),
+    table('明细', false, true),
+  ]
+  expect([...gapsIn({ form: {}, list }, [lines], pageRenderers)]).toEqual([
+    '查询条件 门店 没有“绑定字段名”，选择后不起作用',
+    '查询条件 琴主 是只读的，不能填写',
+    '表格 空表 没有勾选要显示的列',
+  ])
 })
 
 test('inputs of portal pages need no field', () => {

@@ -1,5 +1,7 @@
-import type { ControlDescriptor, FormDesign, GridColumn } from '@common/design'
+import { isBlank } from '@common/blank'
+import { isOff, isOn, type ControlDescriptor, type FormDesign, type GridColumn } from '@common/design'
 import { columnKind } from '@common/fields/column-kinds'
+import { fieldOf } from '@common/fields/field'
 import { formulaFields } from '@common/formula-fields'
 import type { Renderers } from '@/components/formitem/renderers'
 import { shows } from '@/components/host/bodies'
@@ -31,6 +33,7 @@ export function gapsIn(
     return lack && `${titleOf(control)}: ${getLang(lack)}`
   })
   const unbound = controls.filter((control) => items.isUnbound?.(control, find(control.type)))
+  const filters = controls.filter((control) => isOn(control.isfilter) && !unbound.includes(control))
   const broken = controls.flatMap((control) =>
     control.type === 'table' ? brokenFormulas(control, dataSources) : [],
   )
@@ -39,6 +42,12 @@ export function gapsIn(
   const texts = [
     ...unset,
     textAbout('控件[{0}]未绑定数据源字段', unbound.map(titleOf)),
+    textAbout(
+      '查询条件 {0} 没有“绑定字段名”，选择后不起作用',
+      filters.filter(({ field }) => !field).map(titleOf),
+    ),
+    textAbout('查询条件 {0} 是只读的，不能填写', filters.filter(isClosedFilter).map(titleOf)),
+    textAbout('表格 {0} 没有勾选要显示的列', controls.filter(showsNoColumn).map(titleOf)),
     textAbout('{0} 关联的列表或显示容器不存在', withLostReferences(list).map(titleOf)),
     textAbout('表格列 {0} 的公式无法计算，请检查括号、引号和字段名', broken),
     textAbout(
@@ -63,6 +72,14 @@ export function gapsIn(
   ]
   return new Set(texts.flatMap((text) => text || []))
 }
+
+/** Inputs from the toolbox of pages are read only. What it begins with may be all that it is for. */
+const isClosedFilter = (input: ControlDescriptor): boolean =>
+  Boolean(input.field) && !fieldOf(input).isOpen && isBlank(input.options?.defaultValue)
+
+/** As the columns of a data set come. */
+const showsNoColumn = ({ type, cols = [], cardview }: ControlDescriptor): boolean =>
+  type === 'table' && !isOn(cardview) && cols.length > 0 && cols.every(({ visible }) => isOff(visible))
 
 /** A misspelt one stands in every new record as it was typed. */
 function hasUnknownMacro({ options }: ControlDescriptor): boolean {

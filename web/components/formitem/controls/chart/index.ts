@@ -1,13 +1,20 @@
+import { isBlank } from '@common/blank'
+import type { ControlDescriptor } from '@common/design'
 import type { WidgetEntry } from '@/components/widgets/widget'
 import { inPixels } from '@/kit/design-values'
+import type { ControlDefinition } from '../../control'
 import { widgetControl } from '../widget-control'
 import { startBars, startScatter, unsetBars, unsetScatter } from './checks'
 import { chartEvents } from './events'
 import { valueFields } from './value-fields'
 
 /** All charts that draw one data set, once it is there. */
-const chart = (type: string, view: WidgetEntry['view'], checks: Pick<WidgetEntry, 'unset' | 'start'> = {}) =>
-  widgetControl({
+function chart(
+  type: string,
+  view: WidgetEntry['view'],
+  checks: Pick<WidgetEntry, 'unset' | 'start'> = {},
+): ControlDefinition {
+  const control = widgetControl({
     type,
     view,
     rows: { code: 'options.datasource', isWhole: true, values: valueFields },
@@ -16,6 +23,16 @@ const chart = (type: string, view: WidgetEntry['view'], checks: Pick<WidgetEntry
     events: chartEvents,
     ...checks,
   })
+  const isEmpty = (config: ControlDescriptor) => {
+    const fields = valueFields(config)
+    return fields.length > 0 && fields.every(isBlank)
+  }
+  return {
+    ...control,
+    unset: (config) =>
+      control.unset?.(config) ?? (isEmpty(config) ? '未设置要显示的值，不会显示' : undefined),
+  }
+}
 
 export const barChart = chart('chart-bar', () => import('@/components/chart/bar'), {
   unset: unsetBars,

@@ -6,10 +6,10 @@ interface ChartFields {
   seriesvalue?: ({ field?: unknown } | null)[]
 }
 
-/** The fields whose values a chart draws. */
+/** The fields whose values a chart draws. One that was not chosen yet is blank. */
 export function valueFields({ type, options }: ControlDescriptor): unknown[] {
   const { yfield, series, seriesvalue } = (options ?? {}) as ChartFields
   if (type !== 'chart-bar') return /pie|funnel|gauge|scatter/.test(type ?? '') ? [yfield] : []
   if (isOn(series?.auto)) return [series?.valuefield]
-  return Array.isArray(seriesvalue) ? seriesvalue.map((one) => one?.field) : []
+  return Array.isArray(seriesvalue) && seriesvalue.length ? seriesvalue.map((one) => one?.field) : ['']
 }
