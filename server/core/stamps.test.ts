@@ -79,8 +79,9 @@ it.each(Object.entries(everything))(
     const known = shared.known(await ask(load))
     const saved = await ask(save('first', known))
     expect(saved).toMatchObject({ bsuc: true })
-    // The answer was lost, and the designer saves again.
-    expect(await ask(save('first', known))).toEqual(saved)
+    // The answer was lost, and the designer saves again. What the change has brought about is told with the first answer.
+    const untold = 'stops' in saved && { stops: '', said: '' }
+    expect(await ask(save('first', known))).toEqual({ ...saved, ...untold })
 
     const stored = await ask(load)
     const refused = await ask(save('second', known), theirs)
