@@ -556,22 +556,6 @@ test('an order is written and corrected as in a sheet', async () => {
       ['P0101 7 260 ', 'P0102 8 312 ', 'P0103 9 374.4 '],
     ],
     [
-      'and from one that was only clicked, one after the other',
-      async () => {
-        for (const [place, count] of [4, 6].entries()) {
-          await cell(page, place, 2).click()
-          await page.locator('.cell-editor :focus').waitFor()
-          await press(`${count}`)
-        }
-        await cell(page, 2, 2).click()
-        await page.locator('.cell-editor :focus').waitFor()
-        await press('Control+z')
-        await cell(page, 2, 3).click()
-        await press('Control+z')
-      },
-      ['P0101 7 260 ', 'P0102 8 312 ', 'P0103 9 374.4 '],
-    ],
-    [
       'codes are taken back while they are still being pasted, and the next letters go on there',
       async () => {
         await copy('P0103\nP0101\n')

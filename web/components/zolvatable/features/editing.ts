@@ -7,6 +7,7 @@ import { isLine } from '@/lib/lines'
 import { uuid } from '@/lib/format/keys'
 import { alertBox } from '@/lib/messages'
 import type { Row } from '@/components/host/host'
+import { newMoment } from '@/components/host/record/written'
 import { isSameColumn } from '../core/columns'
 import { editableColumns, firstColumn, isEditable, nextColumn } from '../core/edit-walk'
 import { columnOf, eventColumn } from '../core/event-column'
@@ -30,6 +31,8 @@ export interface EditedCell {
   begunWith?: string
   /** An arrow has led here through the column, and the next one leads on. */
   isInColumn?: boolean
+  /** When somebody has opened a cell by hand: keys have led on from there. What was entered since can be taken back here. */
+  since?: number | undefined
 }
 
 /** Where an editor stands: in a table's cell, or in the form of a whole row, as on phones. */
@@ -143,11 +146,15 @@ export const editing: GridFeature<Editing> = (grid) => {
     return true
   }
 
+  /** The cell that was open last: keys lead on from it when it has been closed for that. */
+  let lastCell: EditedCell | undefined
+
   /** As in a sheet, what is typed next takes the place of what stands there. */
   function leadOn(row: Row, column: GridColumn): void {
+    const since = lastCell?.since
     if (placeOf(row) < 0) grid.toPageOf(row)
     grid.setCellEditable(row, column.field ?? '', column)
-    if (grid.editedCell && !isRowForm()) grid.editedCell.begunWith = ''
+    if (grid.editedCell && !isRowForm()) Object.assign(grid.editedCell, { begunWith: '', since })
   }
 
   /** The cell of a row at which the keyboard stops next, from this column on or from the row's end. */
@@ -208,7 +215,8 @@ export const editing: GridFeature<Editing> = (grid) => {
       grid.openEditor?.commit()
       // Rows are written through their reactive form, so that the table follows.
       const isOpen = column && isEditable(column) && grid.isInRowForm(column) && grid.canWriteCell(row, field)
-      grid.editedCell = isOpen ? { row: reactive(row), field, column } : undefined
+      grid.editedCell = isOpen ? { row: reactive(row), field, column, since: newMoment() } : undefined
+      lastCell = grid.editedCell ?? lastCell
     },
 
     enterRow(row) {

@@ -21,11 +21,12 @@ export interface Undoing {
   /** What somebody has entered into a field has brought something, or was refused by now. */
   noteFollowed(row: Row, field: string): void
   /**
-   * Takes back the last entry and leads to where it was; with a cell only one of its own. What others have written since
-   * stays. Whoever goes on takes back one after the other, so that no value stays whose reason has gone. `asked`: when, if
-   * that was before now and its user has gone on in another cell since, where the keyboard stays.
+   * Takes back the last entry and leads to where it was. An open cell has only its own, and those from which keys have led
+   * on to it, as long as nothing is typed there. What others have written since stays. Whoever goes on takes back one after
+   * the other, so that no value stays whose reason has gone. `asked`: when, if that was before now and its user has gone on
+   * in another cell since, where the keyboard stays.
    */
-  undoEntry(cell?: Pick<EditedCell, 'row' | 'field'>, asked?: number): Promise<void>
+  undoEntry(cell?: Pick<EditedCell, 'row' | 'field' | 'since'>, asked?: number): Promise<void>
   /** Brings a row back to how it was, whoever has written into it since. */
   putBack(row: Row, before: Row): Promise<void>
   /** Whoever has copied or removed rows doesn't mean what was entered before. */
@@ -271,7 +272,9 @@ export const undoing: GridFeature<Undoing> = (grid) => {
       if (!entry || !first || !field || !grid.canWriteCell(first, field)) return
       const { rows, moment } = entry
       const isOfCell = rows.size === 1 && first === toRaw(cell?.row) && field === cell?.field
-      if (cell && !isOfCell) return
+      const isTyping = !asked && grid.openEditor?.typedText() !== undefined
+      const isOnWay = moment > (cell?.since ?? Infinity) && !isTyping
+      if (cell && !isOfCell && !isOnWay) return
       if (!asked) grid.commitCell()
       entries.splice(entries.indexOf(entry), 1)
       const here = new Set(grid.withChildren(grid.pivotedRows))

@@ -192,8 +192,8 @@ export function cellKeys(
   }
 
   /**
-   * Takes back the last entry, and where something was typed into the open cell only one of its own. While somebody is
-   * writing the browser takes back letters.
+   * Takes back the last entry, in an open cell one of its own or of those before it on the way. While somebody is writing
+   * the browser takes back letters.
    */
   function undo({ target }: KeyboardEvent): boolean {
     const isAtCursor = cursorFocus.isAt(target)
@@ -202,7 +202,7 @@ export function cellKeys(
     // The browser may have taken back all letters already.
     const isTyped = openEditor?.typedText() !== textOf(openEditor?.startValue())
     if (!isAtCell || (isWriting() && isTyped)) return false
-    void takeBack(isAtCursor || openEditor?.typedText() === undefined ? undefined : editedCell)
+    void takeBack(isAtCursor ? undefined : editedCell)
     return true
   }
 
