@@ -261,7 +261,8 @@ export const undoing: GridFeature<Undoing> = (grid) => {
     async undoEntry(cell, asked) {
       const entry = entries.filter(({ moment }) => moment < (asked ?? Infinity)).at(-1)
       const isLater = ({ moment }: { moment: number }) => moment > (entry?.moment ?? 0)
-      if (!cell && rowSteps.some(isLater)) {
+      const isTyping = !asked && grid.openEditor?.typedText() !== undefined
+      if ((!cell || !isTyping) && rowSteps.some(isLater)) {
         isStepBack = true
         await rowSteps.pop()?.undo()
         await nextTick()
@@ -272,7 +273,6 @@ export const undoing: GridFeature<Undoing> = (grid) => {
       if (!entry || !first || !field || !grid.canWriteCell(first, field)) return
       const { rows, moment } = entry
       const isOfCell = rows.size === 1 && first === toRaw(cell?.row) && field === cell?.field
-      const isTyping = !asked && grid.openEditor?.typedText() !== undefined
       const isOnWay = moment > (cell?.since ?? Infinity) && !isTyping
       if (cell && !isOfCell && !isOnWay) return
       if (!asked) grid.commitCell()
