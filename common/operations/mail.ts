@@ -5,7 +5,7 @@ import type {
   MailAttachment,
   MailRequest,
   MailSignature,
-  Person,
+  Colleague,
   ReceivedMail,
   ReceivedRow,
   StoredMail,
@@ -37,7 +37,7 @@ export const mailOperations = {
 
   // Who writes to whom
   myaccount: get<Nothing, OpReply<{ email: string; defaccount: string }[]>>(),
-  person: get<Nothing, OpReply<Person[]>>(),
+  person: get<Nothing, OpReply<Colleague[]>>(),
   mycontact: get<Nothing, OpReply<Contact[]>>(),
   sysrun_getmailaccount: post<{ code: string }, OpReply<MailAccount[]>>(),
   sysrun_savemailaccount: post<Tried & { data: string }>(),

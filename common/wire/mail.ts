@@ -83,7 +83,7 @@ export interface MailAccount {
 }
 
 /** A colleague. */
-export interface Person {
+export interface Colleague {
   code: string
   name: string
   /** Tells people of one name apart. */

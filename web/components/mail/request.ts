@@ -2,8 +2,9 @@ import type { mailOperations } from '@common/operations/mail'
 import type { Answer } from '@common/operations'
 import { callOperation, type Sent } from '@/lib/request/operation'
 
-type MailOperation = keyof typeof mailOperations
+/** Accounts are kept elsewhere: `callOperation` asks for those. */
+type MailOperation = Exclude<keyof typeof mailOperations, `sysrun_${string}`>
 
-/** Asks the server's mail handler. Accounts are kept elsewhere: `callOperation` asks for those. */
+/** Asks the server's mail handler. */
 export const callMail = <Name extends MailOperation>(name: Name, params: Sent<Name>): Promise<Answer<Name>> =>
   callOperation(name, params, { prefix: 'mail/' })

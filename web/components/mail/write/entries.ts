@@ -1,18 +1,22 @@
-import type { Contact, Person } from '@common/wire/mail'
+import type { Contact, Colleague } from '@common/wire/mail'
 import { foldSearch } from '@common/search-words'
 import { longestEntry } from '@common/wire/mail'
 
 // Recipients as their fields hold them: mail addresses, or "[code]name" for users of the platform.
 
 /** Entries are joined by ",". */
-export const personEntry = ({ code, name }: Person) => `[${code}]${name.replaceAll(',', ' ')}`
+export const personEntry = ({ code, name }: Colleague) => `[${code}]${name.replaceAll(',', ' ')}`
 
 export const split = (text: string | undefined): string[] => (text ? text.split(',').filter(Boolean) : [])
 
 const address = /\w[-\w.+]*@(?:[A-Za-z0-9][-A-Za-z0-9]+\.)+[A-Za-z]{2,14}/
 
 /** Whether an entry can stay. Until the users have loaded, all that look like one can. */
-export function isEntry(entry: string, isInternal: boolean, persons: readonly Person[] | undefined): boolean {
+export function isEntry(
+  entry: string,
+  isInternal: boolean,
+  persons: readonly Colleague[] | undefined,
+): boolean {
   // The pattern takes very long for a very long text.
   if (entry.length > longestEntry) return false
   if (!isInternal) return address.test(entry)
@@ -48,7 +52,7 @@ export interface Suggestion {
   about: string
 }
 
-export const suggestPerson = (person: Person): Suggestion => ({
+export const suggestPerson = (person: Colleague): Suggestion => ({
   entry: personEntry(person),
   name: person.name,
   about: person.department ?? '',

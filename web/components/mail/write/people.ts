@@ -1,6 +1,6 @@
 import { computed, shallowReactive } from 'vue'
 import type { OpReply } from '@common/reply'
-import type { Contact, Person } from '@common/wire/mail'
+import type { Contact, Colleague } from '@common/wire/mail'
 import { resultRows } from '@/lib/request/operation'
 import { tellFailure } from '@/lib/tell-failure'
 import type { HostFeature } from '@/components/host'
@@ -28,7 +28,7 @@ export interface People {
   /** The address book; absent until it has loaded. */
   mycontactdata: Contact[] | undefined
   /** The platform's users; absent until they have loaded. */
-  persondata: Person[] | undefined
+  persondata: Colleague[] | undefined
   loadPeople(): void
   /** The default account, unless the mail names another. It may name none, or one that is gone. */
   chooseSender(): void
@@ -52,11 +52,11 @@ export interface People {
   /** The list that a picker fills, while one is open. */
   pertype: '' | 'rec' | 'cc'
   /** What the person picker has written. */
-  personsel: Person[]
+  personsel: Colleague[]
   /** Adds entries of a picker to its list. */
   addPicked(entries: readonly string[]): void
-  afterRefer(reftype: string | undefined, row: Person): void
-  addRow(gridname: string, count: number): Person[]
+  afterRefer(reftype: string | undefined, row: Colleague): void
+  addRow(gridname: string, count: number): Colleague[]
 }
 
 const mostSuggestions = 50
