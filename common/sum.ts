@@ -3,17 +3,18 @@
  * there are. What else numbers hold is added beside them with its remainder.
  */
 export class Sum {
-  private readonly cents = new Remainders()
+  private cents = 0
   private readonly others = new Remainders()
 
   add(value: number): void {
     const cents = Math.round(value * 100)
-    if (cents / 100 === value) this.cents.add(cents)
+    const sum = this.cents + cents
+    if (cents / 100 === value && Math.abs(sum) <= Number.MAX_SAFE_INTEGER) this.cents = sum
     else this.others.add(value)
   }
 
   get total(): number {
-    const cents = this.cents.total / 100
+    const cents = this.cents / 100
     const others = this.others.total
     if (others === 0) return cents
     const total = cents + others
