@@ -79,36 +79,37 @@ export function beginEntry(
   }
 }
 
-/** A code that somebody has entered in place of another one, until its list has answered with a row. */
+/** A code that somebody has entered, until its list has answered with a row. */
 export interface OpenCode {
   /** What the field holds of it. */
   value: unknown
   /** The record with the code before, and what went with that. */
   readonly former: Row
   readonly emptied: Row
-  /** The list doesn't know it: whatever somebody has entered since then is meant for the code that corrects it. */
+  /** Since then there is no row: whatever somebody has entered is meant for the one that is to come. */
   unknownSince?: number | undefined
-  /** The user has deleted it. What the record had with the code before comes back with that, and nothing is meant for the next. */
-  isEmptied?: boolean
   /** It stands there as a free text. */
   isText?: boolean
   /** What was entered until then went with a free text, and is nothing for a row that is found. */
   textUntil?: number
+  /** Its row has come, and fills these fields. */
+  filled?: readonly string[]
 }
 
-export const openCode = (record: Row, field: string): OpenCode | undefined =>
-  memoryOf(record).codes?.get(field)
+export function openCode(record: Row, field: string): OpenCode | undefined {
+  const code = memoryOf(record).codes?.get(field)
+  return code?.filled ? undefined : code
+}
 
-export const closeCode = (record: Row, field: string): unknown => memoryOf(record).codes?.delete(field)
+export function closeCode(record: Row, field: string, filled: readonly string[]): void {
+  const codes = (memoryOf(record).codes ??= new Map())
+  codes.set(field, { value: undefined, former: {}, emptied: {}, filled })
+}
 
-/** A record's open codes as they are now. Gives what opens them again. */
+/** A record's codes as they are now. Gives what brings them back. */
 export function holdCodes(record: Row): () => void {
   const held = Array.from(memoryOf(record).codes ?? [], ([field, code]) => [field, { ...code }] as const)
   return () => void (memoryOf(record).codes = new Map(held))
-}
-
-export function emptyCode(code: OpenCode): void {
-  Object.assign(code, { isEmptied: true, unknownSince: undefined, textUntil: undefined })
 }
 
 /** Another code takes the place of a free text. */
@@ -126,12 +127,16 @@ export function enterCode(record: Row, field: string, value: unknown): void {
     return
   }
   const codes = (memoryOf(raw).codes ??= new Map())
-  codes.set(field, { value, former: { ...raw }, emptied: {} })
+  const unknownSince = isBlank(raw[field]) ? 0 : undefined
+  codes.set(field, { value, former: { ...raw }, emptied: {}, unknownSince })
 }
 
-/** Whether somebody has entered something for the code that is to come. `isFound`: that has a row. */
+/** Whether somebody has entered something for the row that is to come. `isFound`: it is here. */
 export function isMeantForNext(record: Row, field: string, target: string, isFound: boolean): boolean {
   const { unknownSince = Infinity, textUntil = 0 } = openCode(record, field) ?? {}
   const since = isFound ? Math.max(unknownSince, textUntil) : unknownSince
-  return (momentsOf(record).get(target) ?? 0) > since && !isBlank(toRaw(record)[target])
+  const date = momentsOf(record).get(target)
+  if (target === field || !date || date < since || isBlank(toRaw(record)[target])) return false
+  // What goes with the row of another code was meant for that.
+  return ![...(memoryOf(record).codes?.values() ?? [])].some(({ filled }) => filled?.includes(target))
 }

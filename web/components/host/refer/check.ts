@@ -11,7 +11,8 @@ import type { Pending } from '../pending'
 import {
   beginEntry,
   closeCode,
-  emptyCode,
+  enterCode,
+  hasEntry,
   isMeantForNext,
   leaveText,
   newMoment,
@@ -78,6 +79,8 @@ const valueIn = ({ target, finishedValue }: EnteredValue, field: string) =>
 /** The user has gone on meanwhile: no late answer may follow the value. */
 export const isStale = (typed: EnteredValue) => valueIn(typed, typed.field) !== typed.value || !typed.isOpen()
 
+const targetsOf = (pairs: readonly ReferPair[]) => pairs.map(({ target }) => target)
+
 /**
  * Has those fields written that nothing newer than the entry has come into, and gives the names of all that were. Until a
  * row is found, the record remembers what goes with the code before.
@@ -91,22 +94,22 @@ export function letFollow(
 ): string[] {
   const { target: record, field, value } = entered
   const hasValue = () => isBlank(valueIn(entered, field)) || valueIn(entered, field) === value
-  const isOpen = (name: string) => entry.mayWrite(name) && !isMeantForNext(record, field, name, isFound)
-  const open = pairs.filter(({ target }) => (target === field ? hasValue() : isOpen(target)))
+  const follows = pairs.filter(({ target }) => (target === field ? hasValue() : entry.mayWrite(target)))
+  const open = follows.filter(({ target }) => !isMeantForNext(record, field, target, isFound))
   const before = { ...record }
   const written = write(open)
   // What stays as it was goes with the found row, too.
-  const settled = isFound ? [...written, ...open.map(({ target }) => target)] : written
+  const settled = isFound ? [...written, ...targetsOf(follows)] : written
   entry.wrote(hasValue() ? [...settled, field] : settled)
   const code = openCode(record, field)
-  if (isFound) closeCode(record, field)
+  if (isFound) closeCode(record, field, targetsOf(pairs))
   else if (code) {
     for (const name of written)
       if (name !== field && !isBlank(before[name])) code.emptied[name] ??= before[name]
     code.value = valueIn(entered, field)
     code.isText = !isBlank(code.value)
-    if (isBlank(value)) emptyCode(code)
-    else code.unknownSince ??= entry.moment
+    code.unknownSince ??= entry.moment
+    if (!code.isText) delete code.textUntil
   }
   return written
 }
@@ -135,7 +138,9 @@ function fillFound(record: Row, row: Row, filling: Filling): string[] {
   const code = openCode(record, field)
   if (!code || !isFormer(code, row, filling)) return fillFrom(record, open, row, keep)
   const back = Object.keys(code.emptied).filter(
-    (name) => isBlank(record[name]) && open.some(({ target }) => target === name.split('$')[0]),
+    (name) =>
+      (isBlank(record[name]) || !hasEntry(record, name)) &&
+      open.some(({ target }) => target === name.split('$')[0]),
   )
   for (const name of back) record[name] = code.emptied[name]
   const own = open.filter(({ target }) => target === field)
@@ -145,14 +150,16 @@ function fillFound(record: Row, row: Row, filling: Filling): string[] {
 /** Fills a record from a row that was picked: all anew, or what a typed one would have brought in place of an unknown code. */
 export function fillPicked(record: Row, row: Row, filling: Omit<Filling, 'open'>): string[] {
   const { field, pairs } = filling
+  if (isBlank(record[field])) enterCode(record, field, '')
   const code = openCode(record, field)
   const isCorrected = code?.unknownSince !== undefined && textOf(code.value) === textOf(record[field])
-  if (!isCorrected) closeCode(record, field)
-  else if (code && !filling.isForTyped) leaveText(code)
-  const open = pairs.filter(({ target }) => target === field || !isMeantForNext(record, field, target, true))
-  const written = fillFound(record, row, { ...filling, open })
-  closeCode(record, field)
-  return written
+  if (!isCorrected) closeCode(record, field, [])
+  else if (!filling.isForTyped) leaveText(code)
+  const isMeant = ({ target }: ReferPair) => isMeantForNext(record, field, target, true)
+  const kept = pairs.filter(isMeant)
+  const written = fillFound(record, row, { ...filling, open: pairs.filter((pair) => !kept.includes(pair)) })
+  closeCode(record, field, targetsOf(pairs))
+  return [...written, ...targetsOf(kept)]
 }
 
 /**
@@ -202,7 +209,7 @@ export async function followReference(pending: Pending, given: EnteredReference)
   const row = found && !Array.isArray(found) ? found : undefined
   if (isStale(entered)) {
     // What was entered until now went with the row that this code has.
-    if (code && row) code.unknownSince &&= newMoment()
+    if (code && row) code.unknownSince = code.unknownSince === undefined ? undefined : newMoment()
     else if (code) {
       code.unknownSince ??= entry.moment
       if (!found && !isOn(autocheck)) code.textUntil = newMoment()
@@ -211,7 +218,7 @@ export async function followReference(pending: Pending, given: EnteredReference)
   }
   if (row) {
     const filling = { field, pairs, keyfield: column, keep }
-    const isNews = !code || code.isEmptied || code.unknownSince !== undefined || !isFormer(code, row, filling)
+    const isNews = !code || code.unknownSince !== undefined || !isFormer(code, row, filling)
     const written = follow((open) => fillFound(target, row, { ...filling, open: writable(open) }), true)
     return { outcome: isNews ? 'found' : 'held', written }
   }

@@ -387,6 +387,25 @@ test.each([
   expect(told()).toEqual([[code, price, 2, price * 2]])
 })
 
+test('a price that was pasted beside an unknown code stays for the right one, and goes with the next', async () => {
+  const { grid, enter, told } = open(order())
+  checkCodes(grid)
+  await grid.pasteBlock(grid.pageData[0] ?? {}, 'product', [['NIX', '44', '3']])
+  expect(told()).toEqual([['', 44, 3, 132]])
+  await enter('product', 'P2')
+  expect(told()).toEqual([['P2', 44, 3, 132]])
+  await enter('product', 'P1')
+  expect(told()).toEqual([['P1', 5, 3, 15]])
+})
+
+test('a price that one code has brought makes room for that of another', async () => {
+  const contract = { ...product({ retfield: 'contract,price' }), field: 'contract' }
+  const { enter, told } = open([{ qty: 2 }], { cols: [product(), contract, ...byFormula] })
+  await enter('product', 'P1')
+  await enter('contract', 'P2')
+  expect(told()).toEqual([['P1', 7, 2, 14]])
+})
+
 /** Scripts ask the server for the prices of two products, which have other ones there, and nobody waits for the answer. */
 const asksLate = `if (field === 'product') fetch('/' + value).then((answer) => answer.text())
   .then((price) => Object.assign(row, { price: Number(price), seen: value }))`
@@ -736,24 +755,27 @@ test.each<[string, (opened: Opened) => unknown, unknown[], number]>([
 const entries = { product: ['P1', 'p1', 'P2', 'NIX', ''], price: [88, 44, ''], qty: [3, 8, ''] }
 const cells = Object.keys(entries) as (keyof typeof entries)[]
 type Line = Record<keyof typeof entries, unknown> & {
-  /** The product before a code that nobody knows, and whether a price was entered for the one that corrects it. */
+  /** What the line had with its last product, since that has gone. */
   former?: Pick<Line, 'product' | 'price'> | undefined
+  /** A price was entered for the product that is to come. */
   hasPrice?: boolean
 }
 
 /** What a person expects of a line that holds something, after an entry: all begin with the same defaults. */
 function expected(line: Line | undefined, cell: keyof typeof entries, value: unknown, start: Line) {
-  if ((line?.[cell] ?? '') === value) return line
-  const next = { ...(line ?? start), [cell]: value }
-  if (cell === 'price') next.hasPrice = !!next.former && value !== ''
+  const held = line ?? start
+  if (held[cell] === value && (line || !value)) return line
+  const next = { ...held, [cell]: value }
+  if (cell === 'price') next.hasPrice = !(String(held.product) in prices) && value !== ''
   if (cell === 'product') {
-    const { former = line ?? start, hasPrice } = next
     const product = String(value).toUpperCase()
+    const { former = held, hasPrice } = held
+    const isText = held.product && !(String(held.product) in prices)
     const isKnown = product in prices
-    const price = isKnown && product === former.product ? former.price : (prices[product] ?? '')
-    Object.assign(next, { product, former: isKnown || !product ? undefined : former })
-    if (!hasPrice || !product) next.price = price
-    if (!next.former) next.hasPrice = false
+    const isBack = isKnown && product === former.product
+    if (isKnown ? !hasPrice || (isText && !isBack) : !hasPrice)
+      next.price = isBack ? former.price : (prices[product] ?? '')
+    Object.assign(next, { product, former: isKnown ? undefined : former, hasPrice: !isKnown && hasPrice })
   }
   return cells.every((name) => next[name] === '' || next[name] === start[name]) ? undefined : next
 }
@@ -817,7 +839,7 @@ test.each([
     await host.pending.settled()
     expect(told(), JSON.stringify(steps)).toEqual([])
   }
-  await Promise.all(Array.from({ length: 20 }, (_, seed) => course(seed + 1)))
+  await Promise.all(Array.from({ length: 40 }, (_, seed) => course(seed + 1)))
 })
 
 test('lines that were added by mistake go before the entries that were there', async () => {
