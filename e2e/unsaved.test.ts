@@ -52,6 +52,17 @@ test('a phone asks before it leaves a record that is being filled in', async () 
   await page.waitForURL(/formid=customer/)
 })
 
+test('a question goes with its page, as a no', async () => {
+  const page = await openAs('sunyue', '/show?formid=order&key=order-2000')
+  await page.waitForFunction("window.activehost?.data?.keyid === 'order-2000'")
+  await button(page, '删除').click()
+  const question = page.getByText('确定要删除当前单据吗')
+  await question.waitFor()
+  await page.goto(server.page('/show?formid=order&isnew=1'))
+  await question.waitFor({ state: 'detached' })
+  await page.getByText('操作已取消').waitFor()
+})
+
 test('a number typed last is asked about, also when its tab is closed from another one', async () => {
   const page = await openAs('sunyue', '/show?formid=product&isnew=1')
   await write(page.locator('input[inputmode=decimal]:read-write').first(), '125')

@@ -11,14 +11,15 @@ const customClass = 'plain-text'
 /** The kit would close a box with every new address, and its caller would wait for the answer for ever. */
 const closeOnHashChange = false
 
-export function ask({ text, title, ok, cancel, isRisky, over }: Question): Promise<boolean> {
-  let takeBack = () => {}
+export function ask(
+  { text, title, ok, cancel, isRisky }: Question,
+  over: Promise<unknown>,
+): Promise<boolean> {
   const message = (actions: { cancel: () => void }) => {
-    takeBack = actions.cancel
+    void over.then(actions.cancel)
     return h('p', text)
   }
-  void over?.then(() => takeBack())
-  return ElMessageBox.confirm(over ? message : text, title, {
+  return ElMessageBox.confirm(message, title, {
     type: 'warning',
     confirmButtonText: ok,
     cancelButtonText: cancel,

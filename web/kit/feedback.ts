@@ -65,11 +65,23 @@ export interface Question {
   over?: Promise<unknown>
 }
 
+let leave = () => {}
+/** Ends when the page on show gives way to another one. */
+let left: Promise<void>
+
+/** For whoever shows another page: what was asked or laid over the one before goes with it. */
+export function endPage(): void {
+  leave()
+  left = new Promise((resolve) => (leave = resolve))
+}
+endPage()
+
 /** Asks the user; true when confirmed. */
 export function confirmBox(question: Question): Promise<boolean> {
+  const over = Promise.race([left, question.over ?? left])
   return asked(async () => {
     const boxes = await loadBoxes()
-    return boxes ? boxes.ask(question) : window.confirm(question.text)
+    return boxes ? boxes.ask(question, over) : window.confirm(question.text)
   })
 }
 
@@ -108,5 +120,7 @@ export async function imageViewer(
   onClose: () => void,
 ): Promise<() => void> {
   const { showImages } = await import('./image-viewer')
-  return showImages(start, addresses, onClose)
+  const close = showImages(start, addresses, onClose)
+  void left.then(close)
+  return close
 }

@@ -4,10 +4,12 @@ import {
   START_LOCATION,
   type LocationQuery,
   type LocationQueryRaw,
+  type RouteLocationNormalized,
   type Router,
   type RouterHistory,
 } from 'vue-router'
 import { addressPart } from '@common/address-part'
+import { endPage } from '@/kit/feedback'
 import { signOnAppUser } from '@/lib/app-user'
 import { isInApp } from '@/lib/phone-around'
 import { firstTranslations, getLang, setLanguage } from '@/lib/translation'
@@ -39,10 +41,17 @@ function decoded(text: string): string {
   }
 }
 
+/** Dialogs on a phone add only a time to the address of their page. */
+const pageAt = ({ path, query }: RouteLocationNormalized) =>
+  path + JSON.stringify({ ...query, activeDate: undefined })
+
 export function buildRouter() {
   const router = createRouter({ history: numberedHistory(), routes, parseQuery, stringifyQuery })
   router.beforeEach((to) => {
     if (to.meta.title) document.title = getLang(String(to.meta.title))
+  })
+  router.afterEach((to, from, failure) => {
+    if (!failure && pageAt(to) !== pageAt(from)) endPage()
   })
   followLanguage(router)
   followToken(router)
