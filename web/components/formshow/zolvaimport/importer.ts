@@ -22,7 +22,7 @@ import { choiceRows } from '@/components/host/column-names'
 import { exportedColumns, fieldSheet, gridSheet, labelFault, labelOf } from './columns'
 import { readHeader, type Header } from './header'
 import { previewTable } from './preview'
-import { readRows } from './read-rows'
+import { otherwiseComputed, readRows } from './read-rows'
 
 /** Rows of a workbook on their way into the form's grids. */
 export interface Importer {
@@ -42,6 +42,8 @@ export interface Importer {
   unsolved: string[]
   /** The same of those whose numbers are too long for a sheet. */
   cut: string[]
+  /** The cells with other numbers than the form works out from their lines. */
+  recomputed: string[]
   /** The headings of columns whose choices did not come: nobody knows which values their names stand for. */
   unread: string[]
   /** The lines of the record that the import writes over, or deletes when it takes the rows unchecked. */
@@ -145,7 +147,15 @@ export function createImporter(
     multiplied?: readonly string[],
   ): Pick<
     Importer,
-    'arrbodydata' | 'countedColumns' | 'omitted' | 'lost' | 'errors' | 'unsolved' | 'cut' | 'unread'
+    | 'arrbodydata'
+    | 'countedColumns'
+    | 'omitted'
+    | 'lost'
+    | 'errors'
+    | 'unsolved'
+    | 'cut'
+    | 'recomputed'
+    | 'unread'
   > {
     const known = bodies()
     const found = sheetsByBody(sheets, known)
@@ -159,8 +169,9 @@ export function createImporter(
       const isMultiplied = ({ field = '' }: GridColumn) => !!multiplied?.includes(`${source}.${field}`)
       return [[source, readRows(writtenOut(header, isMultiplied), header.places, form.remotedata)]]
     })
+    const arrbodydata = Object.fromEntries(rows) as Importer['arrbodydata']
     return {
-      arrbodydata: Object.fromEntries(rows) as Importer['arrbodydata'],
+      arrbodydata,
       countedColumns: multiplied ? [] : [...found].flatMap(([source, header]) => countedOf(source, header)),
       omitted: {
         hidden: headers.flatMap(({ omitted }) => omitted.hidden),
@@ -170,6 +181,9 @@ export function createImporter(
       errors: headers.flatMap(({ errors }) => errors),
       unsolved: headers.flatMap(({ unsolved }) => unsolved),
       cut: headers.flatMap(({ cut }) => cut),
+      recomputed: [...found].flatMap(([source, header]) =>
+        otherwiseComputed(header, arrbodydata[source] ?? []),
+      ),
       unread: unread.map((column) => getLang(labelOf(column))),
     }
   }
@@ -221,6 +235,7 @@ export function createImporter(
     errors: [],
     unsolved: [],
     cut: [],
+    recomputed: [],
     unread: [],
     replaced: [],
     tables: [],

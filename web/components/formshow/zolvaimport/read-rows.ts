@@ -9,12 +9,18 @@ import {
 } from '@common/cell-content'
 import type { GridColumn } from '@common/design'
 import { fieldOf } from '@common/fields/field'
-import { shownNumber } from '@common/rounding'
+import { formulaFields } from '@common/formula-fields'
+import { shownNumber, storedNumber } from '@common/rounding'
+import { readFormula } from '@common/row-formula'
+import { columnLetters } from '@common/sheet-markup'
 import type { ReadRow } from '@common/sheet-table'
 import { getDateTime } from '@/lib/format/dates'
+import { textOf } from '@/lib/format/text'
 import { formOfColumn, readValue, type ValueForm } from '@/lib/read-value'
 import type { BodyRow, Row } from '@/components/host'
 import { cellForm } from '@/components/zolvatable/core/cell-form'
+import { isEditable } from '@/components/zolvatable/core/edit-walk'
+import { hasOwnFormula, isWrittenAlike } from '@/components/zolvatable/core/value-formula'
 import type { Header } from './header'
 
 /** The rows below a sheet's header as rows of a grid. */
@@ -42,6 +48,29 @@ export function readRows(
       values[field] = isCounted ? 0 : importedValue(cells[place], form)
     }
     return { ...values, sys_zolvaflag: '1' }
+  })
+}
+
+/**
+ * The cells whose columns the grid works out itself, and comes to other numbers: "E3: 2340 → 2600". Where a value of the
+ * formula is missing, a reference may bring it.
+ */
+export function otherwiseComputed(
+  { rows, places }: Pick<Header, 'rows' | 'places'>,
+  values: readonly BodyRow[],
+): string[] {
+  return [...places].flatMap(([column, place]) => {
+    const { field = '', formula } = column
+    const compute = !isEditable(column) && hasOwnFormula(column) && readFormula(textOf(formula))
+    if (!compute) return []
+    const fields = [field, ...formulaFields(formula)]
+    return values.flatMap((row, at) => {
+      const { number = 0, repeated = [] } = rows[at] ?? {}
+      if (repeated.includes(place) || fields.some((name) => isBlank(row[name]))) return []
+      const [given, kept] = [Number(row[field]), Number(compute((name) => row[name]))]
+      if (Number.isNaN(given - kept) || isWrittenAlike(column, given, kept)) return []
+      return `${columnLetters(place)}${number}: ${given} → ${storedNumber(kept)}`
+    })
   })
 }
 

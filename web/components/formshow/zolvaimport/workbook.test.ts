@@ -324,6 +324,32 @@ test('failed formulas, those without a result and cut numbers are named with the
   expect(imported.arrbodydata.lines).toMatchObject([{ done: '' }, { done: '' }, { code: '' }])
 })
 
+test('cells with other numbers than the form works out are named, unless a reference may still bring the price', async () => {
+  const number = { edittype: 'number' } as const
+  const columns = [
+    column('qty', '数量', number),
+    column('price', '单价', number),
+    column('amount', '金额', {
+      viewtype: 'number',
+      viewformatter: '#,###.00',
+      editable: false,
+      formula: '({qty}||0)*{price}',
+    }),
+  ]
+  const found = await importer(columns)
+  const workbook = new excel.Workbook()
+  workbook.addWorksheet('明细').addRows([
+    ['数量', '单价', '金额'],
+    [10, 260, 2340],
+    [3, 1 / 3, 0.9999],
+    [1, undefined, 5],
+    [2, 8, 0],
+    [2, 8, undefined],
+  ])
+  await found.choose_file(await fileOf(workbook))
+  expect(found.recomputed).toEqual(['C2: 2340 → 2600', 'C5: 0 → 16'])
+})
+
 test('columns that are not imported are named, unless they are empty', async () => {
   const imported = await importer([
     column('code', '编码'),

@@ -1,7 +1,7 @@
 import { isBlank } from '@common/blank'
 import type { GridColumn } from '@common/design'
 import { showsNumbers } from '@common/fields/value-kinds'
-import { fixedText } from '@/lib/format/numbers'
+import { fixedText, patternDigits } from '@/lib/format/numbers'
 import { compileScript, scriptFault } from '@/lib/scripts/compile'
 import type { Row } from '@/components/host/host'
 import { textOf } from '@/lib/format/text'
@@ -72,6 +72,16 @@ export function formulaResult(column: GridColumn, result: unknown, digits: numbe
   if (!showsNumbers(column)) return withoutTraces(result)
   const number = isBlank(result) ? NaN : Number(result)
   return Number.isNaN(number) ? null : Number(fixedText(number, digits))
+}
+
+/** Whether a column's own value follows from other fields. */
+export const hasOwnFormula = ({ formula, field, targetfield }: GridColumn): boolean =>
+  !!field && !!textOf(formula).trim() && (isBlank(targetfield) || targetfield === field)
+
+/** Whether a column writes both numbers alike: others may keep more decimals. */
+export function isWrittenAlike({ viewformatter }: GridColumn, one: number, other: number): boolean {
+  const digits = isBlank(viewformatter) ? 2 : patternDigits(viewformatter)
+  return fixedText(one, digits) === fixedText(other, digits)
 }
 
 /** What works out a field of a row when others have changed. */

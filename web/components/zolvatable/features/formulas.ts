@@ -17,6 +17,7 @@ import {
   compileValueFormula,
   formulaOrder,
   formulaResult,
+  hasOwnFormula,
   tellFault,
   withFields,
   type FieldFormula,
@@ -48,10 +49,6 @@ export interface Formulas {
 
 /** Scripts find the compiled formula of a column by this name. */
 const methodName = (key: unknown) => `formulaCol_f${textOf(key).replaceAll('-', '')}`
-
-/** Whether a column's own value follows from other fields. */
-const hasOwnFormula = ({ formula, field, targetfield }: GridColumn) =>
-  !!field && !!textOf(formula).trim() && (isBlank(targetfield) || targetfield === field)
 
 const tellColumnFormula = (error: unknown) => {
   console.error('公式列公式错误:', error instanceof Error ? error.message : error)

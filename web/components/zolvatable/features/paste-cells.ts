@@ -2,6 +2,7 @@ import { reactive, toRaw } from 'vue'
 import { isBlank } from '@common/blank'
 import type { GridColumn } from '@common/design'
 import { fieldOf } from '@common/fields/field'
+import { textOf } from '@/lib/format/text'
 import { isLine } from '@/lib/lines'
 import { toast } from '@/lib/messages'
 import type { Row } from '@/components/host/host'
@@ -11,6 +12,7 @@ import { tellFaults } from '../cell-faults'
 import { isSameColumn } from '../core/columns'
 import { isEditable } from '../core/edit-walk'
 import { refuses } from '../core/settings'
+import { isWrittenAlike } from '../core/value-formula'
 import { isFileColumn } from '../files/cell-file'
 import type { Grid, GridFeature } from '../grid'
 import { allCellRows } from './all-cell-rows'
@@ -35,12 +37,16 @@ interface Begun {
 const takesText = ({ column }: { column: GridColumn }) => isEditable(column) && !isFileColumn(column)
 
 /** Numbers for a column that nobody fills in, but for those that its cells show anyway. */
-function closedNumbers(column: GridColumn, rows: readonly Row[], lines: CopiedCells, at: number): string[] {
+export function closedNumbers(
+  column: GridColumn,
+  rows: readonly Row[],
+  entered: readonly unknown[],
+): string[] {
   if (isEditable(column)) return []
-  return lines.flatMap((line, place) => {
-    const text = line[at]?.trim() ?? ''
+  return entered.flatMap((value, place) => {
+    const text = textOf(value).trim()
     const number = Number(text.replaceAll(',', ''))
-    const isShown = number === Number(rows[place]?.[column.field ?? ''] ?? 0)
+    const isShown = isWrittenAlike(column, number, Number(rows[place]?.[column.field ?? ''] ?? 0))
     return text && Number.isFinite(number) && !isShown ? text : []
   })
 }
@@ -120,7 +126,8 @@ export const pasteCells: GridFeature<PastedCells> = (grid) => {
       }
       const work = (write: WriteCell) => spread(lines, columns, targets, write, begun)
       await grid.writeMany('pasted', work, undefined, entered)
-      tellFaults({ closed: covered.flatMap((column, at) => closedNumbers(column, targets, lines, at)) })
+      const cellsAt = (at: number) => lines.map((line) => line[at])
+      tellFaults({ closed: covered.flatMap((column, at) => closedNumbers(column, targets, cellsAt(at))) })
       void grid.pending.during(() => completeLines(begun))
     },
     async emptyCells({ rows, columns }) {

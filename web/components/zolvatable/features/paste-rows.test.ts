@@ -92,6 +92,17 @@ test('rows go over those there are, then into new ones; references fill their fi
   expect(callOperation).toHaveBeenCalledTimes(2)
 })
 
+test('amounts that their lines work out otherwise are named', async () => {
+  const amount = { field: 'kind', formula: '{price}*2', viewtype: 'number' } as const
+  const { paste, shown } = open({ columns: [{ field: 'price', editable: true, edittype: 'number' }, amount] })
+  await paste([
+    { price: 5, kind: 9 },
+    { price: 1, kind: 2 },
+  ])
+  expect(shown().map((row) => row.kind)).toEqual([10, 2])
+  expect(toasts()).toEqual([['warning', expect.stringMatching(/没有录入: 9$/), 6000]])
+})
+
 test('without checks the rows replace the old ones, which the next save deletes', async () => {
   const old = { id: 1, code: 'P0' }
   const { host, paste, shown } = open({ stored: [old], importcheck: false })

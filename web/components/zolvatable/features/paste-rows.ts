@@ -6,8 +6,10 @@ import { failureText } from '@/lib/request/failure'
 import { getLang } from '@/lib/translation'
 import { textOf } from '@/lib/format/text'
 import type { Row } from '@/components/host/host'
+import { tellFaults } from '../cell-faults'
 import { isEditable } from '../core/edit-walk'
 import type { GridFeature } from '../grid'
+import { closedNumbers } from './paste-cells'
 import type { WriteCell } from './writing'
 import { filledBy, inWritingOrder } from './writing-order'
 
@@ -49,7 +51,8 @@ export const pasteRows: GridFeature<PastedRows> = (grid) => {
     return [...present, ...(grown?.slice(-missing) ?? [])]
   }
 
-  async function fill(rows: readonly Row[], write: WriteCell): Promise<void> {
+  /** Gives the numbers that stand in none of the cells. */
+  async function fill(rows: readonly Row[], write: WriteCell): Promise<string[]> {
     const known = Object.keys(rows[0] ?? {}).map((field) => grid.columnsByField[field])
     const columns = inWritingOrder(known.flatMap((column) => (column ? [{ column }] : [])))
     const targets = await targetsFor(rows.length)
@@ -63,6 +66,8 @@ export const pasteRows: GridFeature<PastedRows> = (grid) => {
         throw new Error(`${getLang('导入中断，行号')} ${place + 1}: ${failureText(error)}`, { cause: error })
       }
     }
+    const given = ({ field = '' }: GridColumn) => rows.map((row) => row[field])
+    return columns.flatMap(({ column }) => closedNumbers(column, targets, given(column)))
   }
 
   return {
@@ -79,7 +84,10 @@ export const pasteRows: GridFeature<PastedRows> = (grid) => {
       // Dates have been read together with their columns.
       const entered = (column: GridColumn) =>
         fieldOf(column).holds === 'reference' ? rows.map((row) => row[column.field ?? '']) : []
-      await grid.writeMany(way, (write) => fill(rows, write), '数据导入中...', entered)
+      let closed: string[] = []
+      const work = async (write: WriteCell) => void (closed = await fill(rows, write))
+      await grid.writeMany(way, work, '数据导入中...', entered)
+      tellFaults({ closed })
       grid.refreshPivot()
     },
   }
