@@ -5,7 +5,7 @@ import { openDatabase, type Db, type SqlValue } from '../core/database'
 import { refuseUnknown, type CallContext } from '../core/operation'
 import type { Access } from './access'
 import type { CompanyFolder } from './folder'
-import { bodyTableOf, tableOf, type DataModel } from './model'
+import { bodyTableOf, tableOf, viewsOf, type DataModel } from './model'
 import type { Sources } from './source'
 import { orderTriggers, renewOrder } from './stored-order'
 import { sortingIndexes, tableSql } from './tables'
@@ -205,9 +205,26 @@ export function openCompany(dataFolder: string, company: Company): Db {
   const schema = [platformTables, ...recordTables, ...sortingIndexes(company)].join('\n')
   const db = openDatabase(dataFolder, schema, (name) => placeIn(company, name))
   renewOrder(db, company)
+  renewViews(db, company)
   companies.set(db, company)
   dataFolders.set(db, dataFolder)
   return db
+}
+
+/** Each start makes them anew, as the models' files have them now. */
+function renewViews(db: Db, { folder, models }: Company): void {
+  db.transaction(() => {
+    for (const { name } of db.all("select name from sqlite_master where type = 'view'"))
+      db.run(`drop view ${name}`)
+    for (const model of models.values())
+      folder.within(`models/${model.code}.json`, () => {
+        for (const [name, condition] of viewsOf(model)) {
+          db.run(`create view ${name} as select * from ${tableOf(model)} where (${condition}\n)`)
+          // Only now the database looks for the fields that the condition names.
+          db.all(`select 1 from ${name} limit 0`)
+        }
+      })
+  })
 }
 
 /** The file and entry behind a table, or a column of one, such as "vo_loan.cdevice". */

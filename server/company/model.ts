@@ -13,6 +13,8 @@ export interface DataModel {
   numbering?: { prefix: string; digits: number }
   /** The fields that tell an approver what a record is about. */
   summary?: string[]
+  /** Records that share a meaning, such as those that count as sold: queries read them by a name of their own. */
+  views?: Record<string, string>
   /** Who may use the records, joined by ",", whatever forms there are over them. */
   rights?: string
   /** Records go through an approval flow and keep `cversion` and `cstate`. */
@@ -106,6 +108,10 @@ export const identifier = /^[a-z][a-z0-9_]{0,59}$/
 export function tableOf(model: Pick<DataModel, 'code'>): string {
   return `vo_${model.code}`
 }
+
+/** The conditions of a model's views, by the names under which queries read them. */
+export const viewsOf = (model: DataModel): [name: string, condition: string][] =>
+  Object.entries(model.views ?? {}).map(([name, condition]) => [`${tableOf(model)}_${name}`, condition])
 
 export function bodyTableOf(body: Pick<ModelBody, 'name'>): string {
   return `vb_${body.name}`

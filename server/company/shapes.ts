@@ -47,6 +47,7 @@ export const modelFile = record(
     bodies: listOf(record({ name: filled, title: filled, fields: listOf(field) }, { required: yesOrNo })),
     numbering: record({ prefix: text, digits: whole }),
     summary: listOf(text),
+    views: mapOf(filled),
     rights,
     flow: yesOrNo,
     audit: yesOrNo,

@@ -1,6 +1,7 @@
 import { expect, it, onTestFinished } from 'vitest'
 import { walkControls, type FormDesign } from '../../common/design'
 import { findModel } from '../company/company'
+import { modelsIn } from '../company/source'
 import type { Db } from '../core/database'
 import { decide } from '../flows/decisions'
 import type { Flow, NodeSettings } from '../flows/flow'
@@ -62,6 +63,24 @@ it('keeps what people have entered when models, people and menus change', async 
   ])
   expect(slipsIn(db)).toEqual([expect.stringContaining('list/slip.json')])
   db.close()
+})
+
+it('gives queries the views that the models have now, and closes them with their model', () => {
+  const { write, start } = newFolder()
+  const codes = (condition: string) => {
+    write({ ...files, 'models/loan.json': { ...loan, rights: 'admin', views: { lent: condition } } })
+    const { db, company } = start()
+    db.run(
+      "insert or ignore into vo_loan (keyid, ccode, cdevice) values ('1', 'EL1', 'Camera'), ('2', 'EL2', 'Drill')",
+    )
+    const sql = 'select ccode from vo_loan_lent'
+    const found = [db.all(sql), modelsIn(sql, company.models).map(({ code }) => code)]
+    db.close()
+    return found
+  }
+  expect(codes("cdevice = 'Camera' -- alone")).toEqual([[{ ccode: 'EL1' }], ['loan']])
+  expect(codes("cdevice <> 'Camera'")).toEqual([[{ ccode: 'EL2' }], ['loan']])
+  expect(() => codes('idays > 3')).toThrow(/models\/loan\.json: .*idays/)
 })
 
 it('lets made pages follow their model, and tells which designed ones ask for what is gone', async () => {
