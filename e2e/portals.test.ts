@@ -1,51 +1,25 @@
-import type { Locator, Page } from 'playwright-core'
+import type { Locator } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { write } from './hands'
 import { serveDesign } from './own-design'
-import { button, field, prepareWalks } from './walks'
+import { button, prepareWalks, sign } from './walks'
 
 const { server, openAs } = prepareWalks()
 
 const home = '/pshow?formid=52bdecf1-a193-4fa6-8ff1-c8468e1a116c'
 
-/** The month whose orders the home page counts, and how many they are. */
-async function countOf(page: Page): Promise<{ month: number; orders: number }> {
-  const text = await page.locator('.data-text', { hasText: '月订单' }).innerText()
-  const [month = 0, orders = 0] = (text.match(/\d+/g) ?? []).map(Number)
-  return { month, orders }
-}
-
-async function saveOrder(page: Page): Promise<void> {
-  await page.goto(server.page('/show?formid=order'))
-  await button(page, '新增').click()
-  await button(page, '修改').waitFor({ state: 'hidden' })
-  await write(field(page, '客户编码'), 'C0003')
-  await page.keyboard.press('Tab')
-  const line = page.getByRole('group', { name: '订单明细' }).locator('tbody tr:not(.gap)').first()
-  await line.locator('td').nth(2).click()
-  for (const text of ['P0101', '2', '10']) {
-    await page.keyboard.type(text)
-    await page.keyboard.press('Enter')
-  }
-  await page.keyboard.press('Escape')
-  await button(page, '保存').click()
-  await button(page, '修改').waitFor()
-}
-
-test('the home page counts an order as soon as it is saved, and leads to what waits for approval', async () => {
+test('the home page counts an order as sold as soon as it is approved', async () => {
   const page = await openAs('zhangwei', home)
-  const before = await countOf(page)
+  const count = async () =>
+    Number(/(\d+)\s*张/.exec(await page.locator('.data-text', { hasText: '月订单' }).innerText())?.[1])
+  const before = await count()
   await page
     .getByText(/^销售订单 SO/)
     .first()
     .click()
-  await page.getByRole('dialog').getByRole('button', { name: '审批', exact: true }).waitFor()
-
-  await saveOrder(await page.context().newPage())
-  // The first order of a month begins a new count.
-  const month = new Date().getMonth() + 1
-  const orders = month === before.month ? before.orders + 1 : 1
-  await expect.poll(() => countOf(page)).toEqual({ month, orders })
+  await button(page, '审批').click()
+  await sign(page)
+  await button(page, '提交').click()
+  await expect.poll(count).toBe(before + 1)
 })
 
 test('filters of the sales board drive its charts, and a bar leads to the orders behind it', async () => {

@@ -435,7 +435,7 @@ create table stock_moves (
   cspec text not null,
   cunit text not null,
   cwarehouse text not null,
-  iquantity integer not null,
+  iquantity integer not null, -- below 0 where goods went out or were missing
   iprice real not null,
   iamount real not null,
   cperson text not null

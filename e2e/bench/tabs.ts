@@ -16,7 +16,7 @@ export const closeTab = (page: Page) => page.getByRole('tab', { selected: true }
 
 const lists = {
   'order list': ['order_list', '销售管理', '订单', '销售订单列表'],
-  'large list': ['stock_list', '库存管理', '日常业务', '库存查询'],
+  'large list': ['stock_list', '库存管理', '日常业务', '出入库流水'],
 } as const
 
 /** Opens a list from the menu. */
