@@ -66,3 +66,13 @@ it('the phone’s list goes on to its end, and its filter finds the oldest', asy
   expect([last.keys.at(-1), last]).toMatchObject(['r1', { pagecount: many / 20 }])
   expect(await ask(1, { des: 'reason .1.' })).toMatchObject({ keys: ['r1'], pagecount: 1 })
 })
+
+it('the list of tasks says what each record is about, and people search and sort by it', async () => {
+  const ask = async (more: Row) => {
+    const question = { typeid: 'my_task_list', limit: '2', ...more }
+    return (await call<{ data: Row[] }>('sysrun_getvolistdata', question)).data
+  }
+  const [last] = await ask({ sort: JSON.stringify([{ property: 'cdescription', direction: 'desc' }]) })
+  expect(last?.cdescription).toContain('reason .999.')
+  expect(await ask({ filterval: 'reason .1.' })).toMatchObject([{ cvoucherid: 'r1', ctitle: 'request r1.' }])
+})

@@ -2,13 +2,17 @@ import { say, type Words } from '../../common/sentence'
 import { beginningOf } from '../company/beginnings'
 import { companyOf } from '../company/company'
 import { tableOf, type DataModel, type ModelField } from '../company/model'
+import type { Source } from '../company/source'
 import { plainParts } from '../company/value-words'
 import type { Db } from '../core/database'
+import { mapInPieces } from '../core/pace'
+import { piecesOf } from '../core/said'
 import type { Caller } from '../rights/forms'
 import { soon, withFormWords } from '../form-words/shown-fields'
 import { formsOf } from '../rights/stored-forms'
 import { once } from './read-once'
 import { withoutHidden } from './record-task'
+import { titleOf } from './runs'
 
 /** A record that its way through a flow has brought before somebody. */
 export interface WorkItem {
@@ -63,6 +67,24 @@ export async function recordDescriber(
     const model = known.get(placeOf(item))
     return model && describeRecord(db, shownOf(model, item.cvoucherid), item.cvoucherid)
   }
+}
+
+/**
+ * A list of its reader's tasks says of each what its record is about: its query takes that as a parameter, so that people
+ * sort and search by it.
+ */
+export async function withSummaries(source: Source, caller: Caller): Promise<Source> {
+  if (!Object.hasOwn(source.params, 'summaries')) return source
+  const waiting = caller.db.all<WorkItem & { id: number; title: string; said: string }>(
+    `select ${taskColumns}, t.id, r.title from ${tasks} where t.person = ? and t.ready = 1`,
+    caller.user.code,
+  )
+  const describe = await recordDescriber(caller, waiting)
+  const summaries = await mapInPieces(waiting, (item) => {
+    const summary = describe(item)?.summary ?? ''
+    return [item.id, String(summary), piecesOf(titleOf(item), summary)]
+  })
+  return { ...source, params: { ...source.params, summaries: JSON.stringify(summaries) } }
 }
 
 /** The fields with the titles that they have in a form. */

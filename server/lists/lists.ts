@@ -5,6 +5,7 @@ import { dayOf } from '../core/dates'
 import { count, decodeField, filterValues, rowsRequestLimit, sortEntries } from '../core/fields'
 import { flag, longText, operation, record, refuse, reply, required, text } from '../core/operation'
 import { takeSaid } from '../core/said'
+import { withSummaries } from '../flows/work-items'
 import { withEntries } from '../form-words/field-inputs'
 import { allowedList, refuseFormerNames } from '../rights/forms'
 import { guestFields } from '../rights/guest-fields'
@@ -88,7 +89,10 @@ export const listOperations = [
     },
     async (asked, context) => {
       const { user, rest, now, requestSize } = context
-      const found = withEntries(context.db, findSource('lists', asked.typeid, context))
+      const found = withEntries(
+        context.db,
+        await withSummaries(findSource('lists', asked.typeid, context), context),
+      )
       const source = withWords(found, asked.columnwords)
       refuseLostFilters(context.db, source, asked.filtervalues)
       const filters = { ...plainFilters(rest), ...asked.filtervalues }
