@@ -56,6 +56,9 @@ export interface DoneItem extends ListedTask {
   des: string
   /** Names the decision when it is taken back. */
   version: string
+  /** What the user has decided, and where the record stands. Some servers don't tell. */
+  decided?: string
+  cstate?: string
 }
 
 export interface DoneReply extends OpReply<DoneItem[]> {

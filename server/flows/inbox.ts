@@ -32,8 +32,7 @@ const kindsByCode = new Map<string, Task['kind']>([
 const taskKind: Field<Task['kind']> = (value) => kindsByCode.get(value) ?? refuse('参数 verytype 无效')
 
 /** What a record is about, as markup, with the pieces of its name and of this. */
-function summaryOf(item: WorkItem, title = '', record?: Described): { summary: string; said: string } {
-  const summary = record?.summary ?? ''
+function summaryOf(item: WorkItem, title: string, { summary }: Described): { summary: string; said: string } {
   return {
     summary: asMarkup(String(summary)),
     said: piecesOf(wordsOf(title, item.said ?? ''), summary),
@@ -113,7 +112,7 @@ export const inboxOperations = [
       const isFound = workFinder(db, memo)
       const describe = await recordDescriber({ db, user }, waiting)
       await eachInPieces(waiting, (item) => {
-        const texts = () => [wordsOf(item.ctitle, item.said ?? ''), describe(item)?.summary ?? '']
+        const texts = () => [wordsOf(item.ctitle, item.said ?? ''), describe(item).summary]
         if (!memo || isFound(texts())) found.push(item)
       })
       const { chosen, totals } = firstOfEach(found, pagesize || pageOfTasks)
@@ -175,7 +174,7 @@ export const inboxOperations = [
             titleOf(task),
             task.ccommit ?? '',
             say`${opinionOf(task.memo)}`,
-            describe(task)?.summary ?? '',
+            describe(task).summary,
           ]
           for await (const { id } of findRows(db, memo, rowsBehind, textsOf)) {
             if (all >= start && ids.length < size) ids.push(Number(id))
@@ -187,15 +186,16 @@ export const inboxOperations = [
           ids.push(...db.all<{ id: number }>(shown, ...values, size, start).map(({ id }) => id))
           all = db.one<{ all: number }>(`select count(*) as "all" ${from}`, ...values)?.all ?? 0
         }
-        const found = db.all<WorkItem & Omit<DoneItem, 'des'>>(
-          `select ${taskColumns}, r.title, t.id || '' as version from ${tasks}
+        const found = db.all<WorkItem & Omit<DoneItem, 'des' | 'cstate'>>(
+          `select ${taskColumns}, r.title, t.id || '' as version, t.state as decided from ${tasks}
            where t.id in (select value from json_each(?)) ${newestFirst}`,
           JSON.stringify(ids),
         )
         const describe = await recordDescriber({ db, user }, found)
         const result = found.map((item) => {
-          const { summary, said } = summaryOf(item, item.title, describe(item))
-          return { ...item, des: summary, said }
+          const record = describe(item)
+          const { summary, said } = summaryOf(item, item.title, record)
+          return { ...item, des: summary, cstate: record.state, said }
         })
         const said = takeSaid(result)
         return reply({ result, result1: { pagecount: Math.ceil(all / size) }, said })

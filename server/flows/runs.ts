@@ -200,12 +200,13 @@ export function noteChange(db: Db, model: DataModel, key: string, { person, now 
   if (!run) return
   db.run('update flow_runs set changes = changes + 1 where id = ?', run.id)
   const { instance, before } = readInstance(db, run, { now })
-  // Where the way can't go on, whoever decides next reads why.
-  faultIn(() => {
+  const fault = faultIn(() => {
     engine.lookAhead(instance)
     storeTasks(db, run, instance.tasks, before)
   })
   log(db, run, timeOf(now), say`${typed(personName(db, person))}修改单据`)
+  // The steps ahead stay as they were, and it can't go on.
+  if (fault) log(db, run, timeOf(now), fault)
   tellSubmitter(db, run, { person, now }, (title, by) => say`${by}在审批中修改了${title}`)
 }
 

@@ -737,7 +737,8 @@ it('the inbox shows what waits, and what was agreed can be taken back until some
     page: '1',
     pagesize: '50',
   })
-  const { version = '' } = done.result.find(({ keyid }) => keyid === key) ?? {}
+  const { version = '', ...told } = done.result.find(({ keyid }) => keyid === key) ?? {}
+  expect(told).toMatchObject({ decided: '通过', cstate: '审批中' })
   expect((await call('lina', 'sysrun_flowgetback', { ver: version })).bsuc).toBe(false)
   expect((await call('huangbo', 'sysrun_flowgetback', { ver: version })).msg).toBe('')
   expect([(await inbox('lina')).length, (await inbox('huangbo')).length]).toEqual([0, 1])

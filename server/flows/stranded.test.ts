@@ -91,6 +91,18 @@ it('a submission that only somebody who has left could decide on is refused', as
   expect((await submit()).msg).toContain('没有审批人')
 })
 
+it('an approver whose change leads to nobody reads so beside the steps', async () => {
+  const editinfo = [{ FieldName: 'itotal', IsHead: '是', Editable: true }]
+  const vacant = { pertype: '6', cond: "copercode = 'wufang'", incond: 'itotal < 5000' }
+  publish({ pertype: '2', veryperson: [{ copercode: 'lina' }], editinfo }, vacant)
+  leave('wufang')
+  const { key, version } = await submit()
+  const head = JSON.stringify({ keyid: key, itotal: 4800 })
+  expect((await call('lina', 'sysrun_savevodata', { vo: 'request', head })).msg).toBe('')
+  const steps = await call('lina', 'sysrun_getapprove', { vo: 'request', version })
+  expect(JSON.stringify(steps)).toContain('没有审批人')
+})
+
 it('what waits for somebody who has left is named by the start, and handed over by others', async () => {
   publish(
     { pertype: '2', veryperson: [{ copercode: 'hejun' }] },

@@ -34,16 +34,19 @@ const longestPart = 1000
 
 /** A record as people read of it before they open it. */
 export interface Described {
+  /** Where it stands. */
   state: string
   /** What the record is about. */
   summary: Words
 }
 
-/** Tells of each of these items what people read of its record; nothing when it was deleted. */
+const deleted: Described = { state: '已删除', summary: '' }
+
+/** Tells of each of these items what people read of its record. */
 export async function recordDescriber(
   caller: Caller,
   items: readonly WorkItem[],
-): Promise<(item: WorkItem) => Described | undefined> {
+): Promise<(item: WorkItem) => Described> {
   const { db, user } = caller
   const known = new Map<string, DataModel>()
   const until = soon()
@@ -65,7 +68,7 @@ export async function recordDescriber(
   const shownOf = withoutHidden(db, user.code)
   return (item) => {
     const model = known.get(placeOf(item))
-    return model && describeRecord(db, shownOf(model, item.cvoucherid), item.cvoucherid)
+    return model ? describeRecord(db, shownOf(model, item.cvoucherid), item.cvoucherid) : deleted
   }
 }
 
@@ -81,7 +84,7 @@ export async function withSummaries(source: Source, caller: Caller): Promise<Sou
   )
   const describe = await recordDescriber(caller, waiting)
   const summaries = await mapInPieces(waiting, (item) => {
-    const summary = describe(item)?.summary ?? ''
+    const { summary } = describe(item)
     return [item.id, String(summary), piecesOf(titleOf(item), summary)]
   })
   return { ...source, params: { ...source.params, summaries: JSON.stringify(summaries) } }
@@ -99,11 +102,11 @@ function calledIn(db: Db, form = '', fields: ModelField[]): ModelField[] {
 const beginningsOf = (fields: readonly ModelField[]) =>
   ['keyid', ...fields.map((field) => beginningOf(field, longestPart + 1))].join(', ')
 
-function describeRecord(db: Db, model: DataModel, key: string): Described | undefined {
+function describeRecord(db: Db, model: DataModel, key: string): Described {
   const { fields } = model
   const state = model.flow ? 'cstate, ' : ''
   const record = db.one(`select ${state}${beginningsOf(fields)} from ${tableOf(model)} where keyid = ?`, key)
-  if (!record) return undefined
+  if (!record) return deleted
   const summary = fields
     .filter(({ name }) => (record[name] ?? '') !== '')
     .flatMap((field) => {
@@ -111,7 +114,7 @@ function describeRecord(db: Db, model: DataModel, key: string): Described | unde
       return shown.length ? [say`${field.title}：${shown}`] : []
     })
     .reduce<Words>((before, next) => (before ? say`${before}，${next}` : next), '')
-  return { state: String(record.cstate ?? ''), summary }
+  return { state: String(record.cstate ?? '') || '待提交', summary }
 }
 
 /** What a record is about: what its model says, or else its first fields behind the one that names it. */

@@ -160,9 +160,8 @@ async function findItems(
     if (readStates.length && !readStates.includes(isRead(db, user, item) ? '已读' : '未读')) return
     if (!isSubmitter([`${item.submitter} ${item.ccommit}`])) return
     if (!isTitle([wordsOf(item.ctitle ?? '', item.said ?? '')])) return
-    const record = states.length || summary ? describe(item) : undefined
-    if (states.length && !states.includes(stateOf(record))) return
-    if (isSummary([record?.summary ?? ''])) items.push(item)
+    if (states.length && !states.includes(describe(item).state)) return
+    if (!summary || isSummary([describe(item).summary])) items.push(item)
   })
   return { items: items.slice(start, start + pageSize), total: items.length }
 }
@@ -171,9 +170,7 @@ async function findItems(
 const isRead = (db: Db, { code }: User, { kind, told, cvoucherid }: WorkItem): boolean =>
   kind === 'notice' ? told !== '未读' : !hasNews(db, code, cvoucherid)
 
-const stateOf = (record: Described | undefined): string => (record ? record.state || '待提交' : '已删除')
-
-function itemRow(db: Db, user: User, item: WorkItem, record: Described | undefined) {
+function itemRow(db: Db, user: User, item: WorkItem, record: Described) {
   const {
     ctitle = '',
     said = '',
@@ -190,9 +187,9 @@ function itemRow(db: Db, user: User, item: WorkItem, record: Described | undefin
   return {
     ctitle,
     place,
-    cdescription: String(record?.summary ?? ''),
-    said: piecesOf(wordsOf(ctitle, said), record?.summary ?? ''),
-    cstate: mark || stateOf(record),
+    cdescription: String(record.summary),
+    said: piecesOf(wordsOf(ctitle, said), record.summary),
+    cstate: mark || record.state,
     ddate: date,
     dcompdate: date,
     bread: isRead(db, user, item) ? '1' : '0',

@@ -73,6 +73,7 @@ test('one returns to steps that somebody has passed', () => {
     { cgrade: 1, cnodeid: 'a', copername: 'A', bpass: '1' },
     { cgrade: 1, cnodeid: 'a', copername: 'B', bpass: '' },
     { cgrade: 3, cnodeid: 'd', copername: 'D', bpass: '' },
+    { cgrade: 1, cnodeid: 'a', copername: 'E', bpass: '', cstate: '转发' },
     // Before the record was changed.
     { cgrade: 1, cnodeid: 'a', copername: 'A', bpass: '-1', cstate: '通过' },
   ] as ApprovalRecord[]

@@ -41,7 +41,7 @@ export interface ReturnNode {
   isOpen: boolean
 }
 
-/** The steps that somebody has passed, with everybody who had a part in them. */
+/** The steps that somebody has passed, with those who have a part in them: what was handed over stays so. */
 export function returnNodes(records: readonly ApprovalRecord[]): ReturnNode[] {
   const nodes = new Map<string, ReturnNode>()
   // Some servers don't tell: they are asked.
@@ -49,7 +49,9 @@ export function returnNodes(records: readonly ApprovalRecord[]): ReturnNode[] {
   for (const { cgrade, cnodeid, bpass } of records) {
     const grade = String(cgrade)
     if (String(bpass) !== '1' || nodes.has(grade)) continue
-    const people = records.filter((record) => String(record.cgrade) === grade && !isOutdated(record))
+    const people = records.filter(
+      (record) => String(record.cgrade) === grade && !isOutdated(record) && record.cstate !== '转发',
+    )
     const opername = people.map(({ copername }) => copername).join(',')
     const isOpen = !isTold || people.some(({ breturn }) => isOn(breturn))
     nodes.set(grade, { cgrade: grade, nodeid: cnodeid, opername, isOpen })
