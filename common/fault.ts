@@ -9,3 +9,14 @@ export class Fault extends Error {
     super(String(reason))
   }
 }
+
+/** Why something can't be done; nothing when it was. */
+export function faultIn(work: () => unknown): Words | undefined {
+  try {
+    work()
+    return undefined
+  } catch (error) {
+    if (error instanceof Fault) return error.reason
+    throw error
+  }
+}

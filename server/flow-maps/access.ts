@@ -1,4 +1,5 @@
 import { isOn } from '../../common/design'
+import { faultIn } from '../../common/fault'
 import type { MapNodeData } from '../../common/flow/map'
 import { say, type Words } from '../../common/sentence'
 import type { DataModel } from '../company/model'
@@ -7,7 +8,7 @@ import { refuse, type CallContext } from '../core/operation'
 import { mayUse } from '../core/rights'
 import { valuesOf } from '../flows/approvers'
 import { readFlowCondition } from '../flows/conditions'
-import { checkCondition, faultIn, peopleWho } from '../flows/matching'
+import { checkCondition, peopleWho } from '../flows/matching'
 import { readableRecords } from '../rights/forms'
 
 type Caller = Pick<CallContext, 'db' | 'user' | 'now'>

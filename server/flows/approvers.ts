@@ -4,10 +4,10 @@ import { departmentToday } from '../company/departments'
 import { tableOf, type DataModel } from '../company/model'
 import type { SqlValue } from '../core/database'
 import { conditionOfRows } from '../../common/flow/conditions'
+import type { Lookups } from '../core/lookups'
 import { readFlowCondition } from './conditions'
 import { approverCondition, type ApproverEntry, type NodeSettings } from './flow'
 import { departmentMeets, peopleWho, type FlowValues, type Meets } from './matching'
-import type { Lookups } from './lookups'
 
 /** A record that somebody submits. */
 export interface Submission {

@@ -2,6 +2,7 @@ import { findComparison } from '../../common/condition/comparisons'
 import type { Condition } from '../../common/condition/parse'
 import { printCondition, withoutBrackets } from '../../common/condition/print'
 import { constantsOf, mapTests, withConstants } from '../../common/condition/tests'
+import { faultIn } from '../../common/fault'
 import { personFields } from '../../common/flow/approval'
 import {
   approverCondition,
@@ -14,10 +15,8 @@ import { bodyOfLine, constantOf, type ConditionRow } from '../../common/flow/con
 import { say, type Sentence, typed, type Words } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import type { DataModel } from '../company/model'
+import type { Lookups } from '../core/lookups'
 import { refuse } from '../core/operation'
-import type { Caller } from '../rights/forms'
-import { readFlowCondition } from './conditions'
-import { isBranch, nodeName, type Flow, type FlowNode } from './flow'
 import {
   departmentValues,
   personValues,
@@ -25,10 +24,12 @@ import {
   type HeldColumn,
   type HeldValues,
   type ValuesOf,
-} from './held-values'
-import type { Lookups } from './lookups'
-import { faultIn, bodyFields, holdsPlaceholder } from './matching'
-import { holdsPart, storedConstant } from './stored-constant'
+} from '../form-words/held-values'
+import { holdsPart, storedConstant } from '../form-words/stored-constant'
+import type { Caller } from '../rights/forms'
+import { readFlowCondition } from './conditions'
+import { isBranch, nodeName, type Flow, type FlowNode } from './flow'
+import { bodyFields, holdsPlaceholder } from './matching'
 
 /** What a condition is about. */
 interface Subject {

@@ -1,9 +1,11 @@
 import type { Condition } from '../../common/condition/parse'
+import { faultIn } from '../../common/fault'
 import { sizeFault } from '../../common/flow/graph'
 import { safeUrl } from '../../common/safe-url'
 import { say, type Sentence, typed, type Words } from '../../common/sentence'
 import type { DataModel } from '../company/model'
 import type { Db } from '../core/database'
+import { rememberedLookups, type Lookups } from '../core/lookups'
 import { refuse } from '../core/operation'
 import { mostApprovers, personCondition } from './approvers'
 import { readFlowCondition, type RecordCondition } from './conditions'
@@ -18,9 +20,8 @@ import {
   type FlowNode,
   type NodeSettings,
 } from './flow'
-import { rememberedLookups, type Lookups } from './lookups'
 import { crowdFault } from './route'
-import { checkCondition, faultIn, bodyFields, type Subject } from './matching'
+import { checkCondition, bodyFields, type Subject } from './matching'
 import { knownTo, missingAt, type Known, type Missing } from './missing'
 import { obstaclesIn, rightsFault, type FindObstacle } from './obstacles'
 

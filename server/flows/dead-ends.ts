@@ -1,11 +1,12 @@
+import { faultIn } from '../../common/fault'
 import { say, typed, type Sentence } from '../../common/sentence'
 import { tableOf, type DataModel } from '../company/model'
 import type { Db } from '../core/database'
+import type { Lookups } from '../core/lookups'
 import { quoteName } from '../core/quote-name'
 import { valuesOf } from './approvers'
 import type { Flow } from './flow'
-import type { Lookups } from './lookups'
-import { faultIn, matcherOf } from './matching'
+import { matcherOf } from './matching'
 import { wayAfter } from './route'
 
 interface Publication {

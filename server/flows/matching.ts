@@ -4,19 +4,24 @@ import { constantsOf, mapTests, testsOf, withConstants, type Test } from '../../
 import { bodyOf, personFields, type FieldRight } from '../../common/flow/approval'
 import type { Condition } from '../../common/condition/parse'
 import { literal } from '../../common/condition/print'
-import { Fault } from '../../common/fault'
 import { placeholder } from '../../common/flow/conditions'
-import { say, type Words } from '../../common/sentence'
+import { say } from '../../common/sentence'
 import { colleagues } from '../company/colleagues'
 import { bodyTableOf, tableOf, type DataModel } from '../company/model'
 import { whereOf, type Fields } from '../company/where'
 import type { Db, Sql, SqlValue } from '../core/database'
+import type { Lookups } from '../core/lookups'
 import { guest, refuse } from '../core/operation'
 import { quoteName } from '../core/quote-name'
+import {
+  departmentValues,
+  personValues,
+  valuesOfModel,
+  type HeldValues,
+  type ValuesOf,
+} from '../form-words/held-values'
+import { shownEverywhere, storedTest } from '../form-words/stored-constant'
 import type { RecordCondition } from './conditions'
-import { departmentValues, personValues, valuesOfModel, type HeldValues, type ValuesOf } from './held-values'
-import type { Lookups } from './lookups'
-import { shownEverywhere, storedTest } from './stored-constant'
 
 /** What "{field}" and "@@macro" stand for in a flow's conditions. */
 export type FlowValues = ReadonlyMap<string, SqlValue>
@@ -182,17 +187,6 @@ export function checkCondition(condition: Condition, subject: Subject, model: Da
     }
   }
   whereOf([withoutPlaceholders(condition)], fields)
-}
-
-/** Runs what reads a condition, and tells why it can't be read. */
-export function faultIn(read: () => unknown): Words | undefined {
-  try {
-    read()
-    return undefined
-  } catch (error) {
-    if (error instanceof Fault) return error.reason
-    throw error
-  }
 }
 
 /** What a placeholder stands for is known with the record alone: of its comparison the field can be tried. */

@@ -1,20 +1,27 @@
 import { testsOf, constantsOf, type Test } from '../../common/condition/tests'
+import { faultIn } from '../../common/fault'
 import { bodyOf } from '../../common/flow/approval'
 import { colleagues } from '../company/colleagues'
 import { companyOf } from '../company/company'
 import type { DataModel } from '../company/model'
 import { findField } from '../company/where'
 import type { Db } from '../core/database'
+import type { Lookups } from '../core/lookups'
 import { guest } from '../core/operation'
+import {
+  departmentValues,
+  personValues,
+  valuesOfModel,
+  type HeldValues,
+  type ValuesOf,
+} from '../form-words/held-values'
+import { holdsPart, holdsValue } from '../form-words/stored-constant'
 import { componentOf } from './automatic'
 import { conditionsOf } from './captions'
 import { conditionAt, type RecordCondition } from './conditions'
 import type { ApproverEntry, FlowNode } from './flow'
-import { departmentValues, personValues, valuesOfModel, type HeldValues, type ValuesOf } from './held-values'
-import type { Lookups } from './lookups'
-import { faultIn, bodyFields, holdsPlaceholder, isPart } from './matching'
+import { bodyFields, holdsPlaceholder, isPart } from './matching'
 import { once } from './read-once'
-import { holdsPart, holdsValue } from './stored-constant'
 
 type StaffKind = 'person' | 'position' | 'role' | 'department' | 'company'
 

@@ -1,8 +1,8 @@
 import { companyOf } from '../company/company'
 import type { DataModel } from '../company/model'
 import type { Db } from '../core/database'
+import { rememberedLookups } from '../core/lookups'
 import { nodeName, type Flow } from './flow'
-import { rememberedLookups } from './lookups'
 import { knownStaff, knownTo, missingAt, type Known, type Missing } from './missing'
 
 interface FlowInUse {

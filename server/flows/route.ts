@@ -1,4 +1,5 @@
 import { isOn } from '../../common/design'
+import { faultIn } from '../../common/fault'
 import { say, type Words } from '../../common/sentence'
 import { refuse, Refused } from '../core/operation'
 import { followsRecord } from './approvers'
@@ -13,7 +14,6 @@ import {
   type Flow,
   type FlowNode,
 } from './flow'
-import { faultIn } from './matching'
 
 /** A node on a record's way, with the people who act there together. */
 export interface Step {

@@ -4,7 +4,7 @@ import { findModel } from '../company/company'
 import type { DataModel } from '../company/model'
 import { bare, flag, operation, refuse, required, text, type CallContext } from '../core/operation'
 import { mayUse } from '../core/rights'
-import { valuesOfModel } from '../flows/held-values'
+import { valuesOfModel } from '../form-words/held-values'
 import { queriedChoices } from '../form-words/queried-choices'
 import { inputsOf } from '../form-words/field-inputs'
 

@@ -3,12 +3,12 @@ import { appendFileSync, createReadStream } from 'node:fs'
 import { mkdir, stat, truncate, writeFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { isEmptyText } from '../../common/blank'
-import type { Words } from '../../common/sentence'
+import { faultIn } from '../../common/fault'
 import { lostFieldsOf } from '../company/lost-fields'
 import type { DataModel } from '../company/model'
 import { whenFree, type Db } from '../core/database'
 import { timeOf } from '../core/dates'
-import { refuse, Refused, type CallContext } from '../core/operation'
+import { refuse, type CallContext } from '../core/operation'
 import { eachInPieces, yieldToOthers } from '../core/pace'
 import { createTurns } from '../core/turns'
 import { fromJsonLines, toJsonLines } from '../files/json-lines'
@@ -207,7 +207,7 @@ async function prepare(
   const sound: ImportRow[][] = []
   const failed: ImportRow[] = []
   await eachInPieces(await groupRows((await checkRows(context, model, rows)).rows), (group) => {
-    const fault = problemOf(() => checkRowCount(group.length))
+    const fault = faultIn(() => checkRowCount(group.length))
     if (fault === undefined && !group.some((row) => row.cerror_msg)) sound.push(group.map(wholeRow))
     else
       for (const row of group)
@@ -258,7 +258,7 @@ async function saveRecords(
     do {
       const rows = groups[next++] ?? []
       const source = rows[0] && sourceOf(rows[0])
-      const fault = problemOf(() => {
+      const fault = faultIn(() => {
         const held = lost.find((name) => rows.some((row) => !isEmptyText(row[name])))
         if (held !== undefined) refuseLostField(held)
         const record = recordOf(rows)
@@ -320,17 +320,6 @@ async function* batchesOf(
     size = 0
   }
   if (batch.length) yield batch
-}
-
-/** Why the work was refused; undefined when it wasn't. */
-function problemOf(work: () => unknown): Words | undefined {
-  try {
-    work()
-    return undefined
-  } catch (error) {
-    if (error instanceof Refused) return error.reason
-    throw error
-  }
 }
 
 async function groupRows(rows: readonly ImportRow[]): Promise<ImportRow[][]> {

@@ -1,4 +1,4 @@
-import type { Db, SqlValue } from '../core/database'
+import type { Db, SqlValue } from './database'
 
 /** Reads what work on a flow doesn't change: people, departments and what fields can hold. */
 export type Lookups = Pick<Db, 'all' | 'one'>

@@ -9,9 +9,9 @@ import { bindParameters } from '../company/parameters'
 import type { Source } from '../company/source'
 import { columnOf, findField, holdsText } from '../company/where'
 import type { Sql } from '../core/database'
-import { closedChoices, inputsOf, sourcesIn, type FieldInput } from '../form-words/field-inputs'
 import type { Caller } from '../rights/forms'
-import { offeredSource } from '../form-words/queried-choices'
+import { closedChoices, inputsOf, sourcesIn, type FieldInput } from './field-inputs'
+import { offeredSource } from './queried-choices'
 
 export type HeldColumn = 'code' | 'name' | 'other'
 

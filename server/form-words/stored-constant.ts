@@ -5,9 +5,9 @@ import { say, typed } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import { whereOf, type Fields } from '../company/where'
 import type { Sql } from '../core/database'
+import type { Lookups } from '../core/lookups'
 import { refuse } from '../core/operation'
 import type { HeldColumn, HeldValues } from './held-values'
-import type { Lookups } from './lookups'
 
 const columns = ['code', 'name', 'other'] as const
 const heldFields: Fields = new Map(columns.map((name) => [name, { name, title: name, type: 'text' }]))
