@@ -57,6 +57,7 @@ const downwardsInServer = importFloors({
     ['server/design-reading', 'server/outside'],
     ['server/rights'],
     ['server/form-words', 'server/accounts'],
+    ['server/rules'],
     ['server/records'],
     ['server/flows'],
     ['server/files', 'server/record-data', 'server/flow-maps'],

@@ -65,8 +65,11 @@ interface Group {
   parts: { word: string; part: Condition }[]
 }
 
-/** The lines as one condition, with their values as data. There is none where no line has a value. */
-export function conditionOfRows(rows: readonly ConditionRow[]): Condition | undefined {
+/**
+ * The lines as one condition, with their values as data. Those without a value say nothing, unless they ask for what is
+ * empty.
+ */
+export function conditionOfRows(rows: readonly ConditionRow[], asksForEmpty = false): Condition | undefined {
   const whole: Group = { word: 'and', parts: [] }
   const open: Group[] = [whole]
   const inner = () => open[open.length - 1] as Group
@@ -75,7 +78,7 @@ export function conditionOfRows(rows: readonly ConditionRow[]): Condition | unde
     const isGroup = left.trim() === '('
     if (isGroup) open.push({ word: and, parts: [] })
     const text = String(value ?? '').trim()
-    if (text) {
+    if (text || asksForEmpty) {
       const found = findComparison(compare)
       if (!found) throw new Fault(say`比较方式“${compare}”无法识别`)
       const constant = constantOf(found, String(value))

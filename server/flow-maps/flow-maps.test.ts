@@ -176,16 +176,16 @@ it.each<[fault: string, (map: FlowMap) => void]>([
 it.each<[fault: string, (flow: RuleFlow) => void]>([
   ['', () => undefined],
   [
-    '节点[大额订单折扣]的参数[订单金额]没有选择表头字段',
+    '节点[大额订单折扣]：参数[订单金额]没有选择表头字段',
     ({ nodeList: [node] }) => Object.assign(node?.meta.data?.params?.[0] ?? {}, { field: '' }),
   ],
   [
-    '节点[大额订单折扣]的规则中，参数[总额]不存在',
+    '节点[大额订单折扣]：参数[总额]不存在',
     ({ nodeList: [node] }) =>
       Object.assign(node?.meta.data?.rules?.[0]?.conditions?.[0] ?? {}, { field: '总额' }),
   ],
   [
-    '节点[客户已启用]的数据模型[gone]不存在',
+    '节点[客户已启用]：数据模型[gone]不存在',
     ({ nodeList: [, node] }) => Object.assign(node?.meta.data?.rules?.[0] ?? {}, { voucherno: 'gone' }),
   ],
 ])('names what is wrong with rules: %s', async (fault, change) => {

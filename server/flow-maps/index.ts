@@ -6,11 +6,13 @@ import { tableOf } from '../company/model'
 import type { Db } from '../core/database'
 import { bare, operation, rawText, refuse, reply, required, text } from '../core/operation'
 import { mayUse } from '../core/rights'
+import { oneAfterAnother } from '../core/said'
 import { saveShared, stamped } from '../core/stamps'
 import { readLongFlow, sentGraph } from '../flows/flow'
 import { allowedRecord, formsWithModel, mayOpen, namedModel } from '../rights/forms'
+import { idleNodes } from '../rules/rules'
 import { checkMap } from './check-map'
-import { checkRules } from './check-rules'
+import { checkRuleFlow } from './check-rules'
 import { listedFields } from './fields'
 import { relatedRecords } from './related'
 
@@ -34,9 +36,14 @@ function findFlow(db: Db, code: string, kind?: StoredFlow['kind']): StoredFlow {
 /** A map with 300 nodes names the fields of their models too. */
 const flowLimit = 20 * 1024 * 1024
 
-/** Beside what was done with a flow. Other servers run rules, so that the client can't know. */
-const noticeOf = (kind: StoredFlow['kind']) =>
-  kind === 'rules' && { notice: '本服务器不运行业务规则，保存单据时不会按规则检查' }
+/** What a designer of rules has to know although they are stored. */
+async function noticeOf(db: Db, { kind, model }: StoredFlow, graph: string) {
+  const idle =
+    kind === 'rules' && (await idleNodes(db, await readLongFlow<RuleFlow>(graph), findModel(db, model)))
+  if (!idle || !idle.length) return undefined
+  const said = say`保存单据时不会按以下节点检查：${oneAfterAnother(idle)}`
+  return { notice: String(said), said }
+}
 
 const undrawn = '{"nodeList":[],"linkList":[]}'
 
@@ -50,10 +57,11 @@ const saving = (name: 'sysrun_saveflowmap' | 'sysrun_saveruleflow', kind: Stored
       bodyLimit: flowLimit,
     },
     async ({ flowcode, data, ...sent }, context) => {
-      findFlow(context.db, flowcode, kind)
+      const flow = findFlow(context.db, flowcode, kind)
       const row = { table: 'flow_maps', key: { code: flowcode } }
-      const stamp = saveShared(row, { graph: await sentGraph(data) }, sent, context)
-      return reply({ stamp, ...noticeOf(kind) })
+      const graph = await sentGraph(data)
+      const notice = await noticeOf(context.db, flow, graph)
+      return reply({ stamp: saveShared(row, { graph }, sent, context), ...notice })
     },
   )
 
@@ -90,8 +98,8 @@ export const flowMapOperations = [
     async ({ flowcode }, { db }) => {
       const { kind, model, graph } = findFlow(db, flowcode)
       if (kind === 'map') await checkMap(db, await readLongFlow<FlowMap>(graph || undrawn))
-      else await checkRules(db, await readLongFlow<RuleFlow>(graph || undrawn), findModel(db, model))
-      return reply({ ...noticeOf(kind) })
+      else await checkRuleFlow(db, await readLongFlow<RuleFlow>(graph || undrawn), findModel(db, model))
+      return reply({})
     },
   ),
 

@@ -1,9 +1,9 @@
 import type { Condition } from '../../common/condition/parse'
 import { constantOf, type FieldPair, type MapLink } from '../../common/flow/map'
 import { say } from '../../common/sentence'
-import { bodyTableOf, tableOf, type DataModel, type ModelBody, type ModelField } from '../company/model'
-import { recordFields } from '../company/tables'
-import { columnOf, whereOf } from '../company/where'
+import { knownPlace, valuesAt, type FieldPlace } from '../company/field-places'
+import type { DataModel, ModelField } from '../company/model'
+import { whereOf } from '../company/where'
 import type { Sql } from '../core/database'
 import { refuse } from '../core/operation'
 
@@ -14,39 +14,23 @@ export interface LinkEnd {
   keys: Sql
 }
 
-/** The field of a name. Maps don't tell of which table: the head's comes first. */
-function findPlace(model: DataModel, name: string): { field: ModelField; body?: ModelBody } {
-  const head = recordFields(model).get(name)
-  if (head) return { field: head }
-  for (const body of model.bodies ?? []) {
-    const field = body.fields.find((each) => each.name === name)
-    if (field) return { field, body }
-  }
-  return refuse(say`${model.title}没有字段[${name.slice(0, 100)}]`)
-}
-
 /** The records of an end, as `record`, with the values that the link compares, as v0, v1 and so on. */
 function comparedValues({ model, keys }: LinkEnd, pairs: { own: string; other: string }[]): Sql {
-  const bodies = new Set<ModelBody>()
-  const columns = ['head.keyid as record']
+  const places = new Map<string, FieldPlace>()
   const fields = new Map<string, ModelField>()
   const tests: Condition[] = []
   pairs.forEach(({ own, other }, index) => {
     if (constantOf(own) !== undefined) return
-    const { field, body } = findPlace(model, own.trim())
-    if (body) bodies.add(body)
     const name = `v${index}`
-    columns.push(`${body ? bodyTableOf(body) : 'head'}.${columnOf(field)} as ${name}`)
-    fields.set(name, { ...field, name })
+    const place = knownPlace(model, own.trim())
+    places.set(name, place)
+    fields.set(name, { ...place.field, name })
     const value = constantOf(other)
     if (value !== undefined) tests.push({ kind: 'compare', field: name, comparison: '=', value })
   })
-  const joins = [...bodies].map(bodyTableOf).map((table) => `join ${table} on ${table}.headid = head.keyid`)
   const where = whereOf(tests, fields)
   return {
-    text: `select * from (
-        select ${columns.join(', ')} from ${tableOf(model)} head ${joins.join(' ')} where head.keyid in (${keys.text})
-      ) where ${where.text}`,
+    text: `select * from (${valuesAt(model, places, `head.keyid in (${keys.text})`)}) where ${where.text}`,
     values: [...keys.values, ...where.values],
   }
 }

@@ -13,6 +13,7 @@ import { dailyAllowance, megabyte } from '../core/quota'
 import { piecesOf, wordsOf } from '../core/said'
 import { noteAction } from '../records/log'
 import { checkShown, readHead, setState, settledStates } from '../records/store'
+import { checkRules } from '../rules/rules'
 import { noteTasks } from '../rights/task-access'
 import * as engine from './engine'
 import { checkFlow } from './check'
@@ -105,6 +106,7 @@ export function submit(db: Db, model: DataModel, submission: Submission, actor: 
       model.code,
       submission.key,
     )
+    checkRules(db, model, submission.key)
     change(db, beginRun(db, model, submission, actor), actor, submitted, engine.start)
     if (last) tellSubmitter(db, last, actor, (title, by) => say`${title}已由${by}重新提交`)
   })

@@ -14,6 +14,7 @@ import { timeOf } from '../core/dates'
 import { refuse } from '../core/operation'
 import { personName } from '../core/person-name'
 import { quoteName } from '../core/quote-name'
+import { checkRules } from '../rules/rules'
 import { nextNumber } from './numbers'
 import { changedValue } from './values'
 
@@ -104,6 +105,7 @@ export function saveRecord(db: Db, model: DataModel, received: RecordFromClient,
       count += length
     }
     checkRowCount(count)
+    checkRules(db, model, key)
     return key
   })
 }

@@ -211,6 +211,11 @@ export function createRuleKind(): FlowKind<RuleMeta> {
       { label: '查询类型', path: at('linktype'), editor: buttons(['sql', 'SQL语句'], ['vo', '数据模型']) },
       { label: '数据模型', path: at('voucherno'), editor: own(modelField), when: is(at('linktype'), 'vo') },
       {
+        label: '没有找到符合条件的记录时，单据不能保存',
+        editor: heading(),
+        when: is(at('linktype'), 'vo'),
+      },
+      {
         label: '条件集合',
         path: at('conditions'),
         when: is(at('linktype'), 'vo'),

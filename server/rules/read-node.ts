@@ -1,0 +1,201 @@
+import { isEmptyText } from '../../common/blank'
+import { findComparison } from '../../common/condition/comparisons'
+import { mapTests } from '../../common/condition/tests'
+import { bracketsMatch, conditionOfRows, type ConditionRow } from '../../common/flow/conditions'
+import type { QueryRule, RecordRule, RuleLine, RuleNode, RuleParameter } from '../../common/flow/rules'
+import { readNumber } from '../../common/read-number'
+import { say, typed, type Words } from '../../common/sentence'
+import { companyOf } from '../company/company'
+import { findPlace, knownPlace, valuesAt, type FieldPlace } from '../company/field-places'
+import { bodyTableOf, isNumber, tableOf, type DataModel, type ModelField } from '../company/model'
+import { recordFields } from '../company/tables'
+import { columnOf, whereOf } from '../company/where'
+import type { Db, Sql, SqlValue } from '../core/database'
+import { readDay } from '../core/dates'
+import { guest, refuse } from '../core/operation'
+import { valuesOfModel, type HeldValues, type ValuesOf } from '../form-words/held-values'
+import { storedTest } from '../form-words/stored-constant'
+
+/** What the record of a key breaks, in the designer's words. */
+export type Check = (key: string) => Words[]
+
+/** Reads the nodes of a model's rules. What can't be run here is refused, with the reason. */
+export function nodeReader(db: Db, model: DataModel): (node: RuleNode) => Check {
+  const valuesOf = valuesOfModel({ db, user: guest }, model)
+  return ({ meta: { prop, name = '', title = name, data = {} } }) => {
+    const { params = [], rules = [] } = data
+    if (prop === 'start' || prop === 'end') return () => []
+    if (prop === 'sqlvalidate') {
+      const tests = rules.map((rule) => lookupOf(db, model, rule))
+      const broken = say`不符合业务规则“${typed(title)}”`
+      return (key) => (tests.every((finds) => finds(key)) ? [] : [broken])
+    }
+    if (prop !== 'vovalidate') return refuse('本服务器只运行校验，不运行这类节点')
+    const parameters = new Map(
+      params.map((param, index) => [param.paraname ?? '', parameterOf(param, `v${index}`, model, valuesOf)]),
+    )
+    const checks = rules.map((rule) => checkOf(db, model, rule, parameters, title))
+    return (key) => checks.flatMap((check) => check(key))
+  }
+}
+
+interface Parameter {
+  /** Under the name that it has beside the others. */
+  field: ModelField
+  value: Sql
+  held?: HeldValues | undefined
+}
+
+const aggregates: Partial<Record<string, (column: string) => string>> = {
+  // Without the traces of binary arithmetic.
+  sum: (column) => `round(total(${column}), 8)`,
+  avg: (column) => `avg(${column})`,
+  // Missing dates and texts come before all others.
+  max: (column) => `max(${column})`,
+  min: (column) => `min(nullif(${column}, ''))`,
+}
+
+function parameterOf(param: RuleParameter, name: string, model: DataModel, valuesOf: ValuesOf): Parameter {
+  const { paraname = '', paratype = '', tabtext = '', field: source = '' } = param
+  if (!paraname.trim()) refuse('有参数没有名称')
+  const title = say`参数[${typed(paraname)}]`
+  const under = (field: Omit<ModelField, 'name' | 'title'>) => ({ ...field, name, title: paraname })
+  if (!paratype) return fixedValue(param, title, under)
+  if (paratype === 'expression') refuse(say`${title}是表达式，本服务器不运行`)
+  if (paratype === 'head') {
+    const field = recordFields(model).get(source) ?? refuse(say`${title}没有选择表头字段`)
+    const value = { text: `head.${columnOf(field)}`, values: [] }
+    return { field: under(field), value, held: valuesOf('', source) }
+  }
+  const body = model.bodies?.find((each) => each.title === tabtext)
+  const field = body?.fields.find((each) => each.name === source)
+  const aggregate = aggregates[paratype]
+  if (!body || !field || !aggregate) return refuse(say`${title}没有选择表体字段`)
+  const isComputed = ['sum', 'avg'].includes(paratype)
+  if (isComputed && !isNumber(field)) refuse(say`${title}的字段不是数字`)
+  const text = `(select ${aggregate(columnOf(field))} from ${bodyTableOf(body)} where headid = head.keyid)`
+  return { field: under(isComputed ? { type: 'number' } : field), value: { text, values: [] } }
+}
+
+function fixedValue(
+  { dbtype, paravalue = '' }: RuleParameter,
+  title: Words,
+  under: (field: Pick<ModelField, 'type'>) => ModelField,
+): Parameter {
+  const [type, value]: [ModelField['type'], SqlValue | undefined] =
+    dbtype === 'number'
+      ? ['number', readNumber(paravalue)]
+      : dbtype === 'date'
+        ? ['date', readDay(paravalue.trim())]
+        : ['text', paravalue]
+  if (value === undefined)
+    return refuse(say`${title}的值“${typed(paravalue)}”不是${type === 'date' ? '日期' : '数字'}`)
+  return { field: under({ type }), value: { text: '?', values: [value] } }
+}
+
+/** A designer's row that nobody has touched says nothing. */
+const isWritten = ({ field, value }: RuleLine) => Boolean(field || value)
+
+/** The line as conditions read it. Rows begin with a bare "=". */
+function readLine(line: RuleLine): ConditionRow {
+  const { compare = '', value = '' } = line
+  const template = compare === '=' ? "='*'" : compare
+  const { comparison } = findComparison(template) ?? refuse(say`比较方式[${compare}]无法识别`)
+  if (!value.trim() && !/^!?=$/.test(comparison)) refuse(say`[${typed(line.field ?? '')}]没有填写要比较的值`)
+  return { ...line, compare: template }
+}
+
+/** Where the conditions hold, each conclusion must. */
+function checkOf(
+  db: Db,
+  model: DataModel,
+  { conditions = [], validates = [] }: RecordRule,
+  parameters: ReadonlyMap<string, Parameter>,
+  title: string,
+): Check {
+  const known = [...parameters.values()]
+  const fields = new Map(
+    known.flatMap(({ field }) => [
+      [field.name, field],
+      // A missing number counts as 0, unless somebody asks whether it is there.
+      [`${field.name}_0`, isNumber(field) ? { ...field, name: `${field.name}_0` } : field],
+    ]),
+  )
+
+  function whereLines(lines: readonly RuleLine[], isConclusion: boolean): Sql {
+    const rows = lines.filter(isWritten).map(readLine)
+    if (!bracketsMatch(rows)) refuse('判断条件左右括号不匹配')
+    const condition = conditionOfRows(rows, true)
+    const named =
+      condition &&
+      mapTests(condition, (test) => {
+        const { field, held } = parameters.get(test.field) ?? refuse(say`参数[${typed(test.field)}]不存在`)
+        const isEmpty = test.kind === 'compare' && !test.value.trim()
+        if (isEmpty) return { ...test, value: '', field: field.name }
+        const stored = storedTest(db, held, { ...test, field: `${field.name}_0` })
+        const isOpen = isConclusion && test.kind === 'compare' && /^[<>]/.test(test.comparison)
+        // What is not there is neither too early nor too late.
+        return isOpen ? { kind: 'or', parts: [stored, { kind: 'null', field: `${field.name}_0` }] } : stored
+      })
+    return whereOf([named], fields)
+  }
+
+  const conclusions = validates.filter(isWritten)
+  if (!conclusions.length) refuse('没有结论')
+  const holds = conclusions.map((line) => whereLines([line], true))
+  const where = whereLines(conditions, false)
+  const columns = known.map(({ field, value }) => `${value.text} as ${field.name}`)
+  const present = known.flatMap(({ field }) =>
+    isNumber(field) ? `, coalesce(${field.name}, 0) as ${field.name}_0` : [],
+  )
+  const sql = `select ${holds.map(({ text }, index) => `(${text}) is true as c${index}`).join(', ')} from (
+      select *${present.join('')} from (select ${columns.join(', ')} from ${tableOf(model)} head where keyid = ?)
+    ) where ${where.text}`
+  const before = [...holds, ...known.map(({ value }) => value)].flatMap(({ values }) => values)
+  const messages = conclusions.map(({ errmsg = '' }) =>
+    errmsg.trim() ? say`${typed(errmsg)}` : say`不符合业务规则“${typed(title)}”`,
+  )
+  return (key) => {
+    const found = db.one(sql, ...before, key, ...where.values)
+    return found ? messages.filter((_, index) => !found[`c${index}`]) : []
+  }
+}
+
+/** Whether another model has a record such as this one asks for; one with lines, for each of them. */
+function lookupOf(db: Db, model: DataModel, rule: QueryRule): (key: string) => boolean {
+  const { linktype, voucherno = '', conditions = [] } = rule
+  if (linktype === 'sql') refuse('本服务器不运行SQL语句')
+  const other = companyOf(db).models.get(voucherno) ?? refuse(say`数据模型[${voucherno}]不存在`)
+  const lines = conditions.filter(isWritten).map(readLine)
+  if (!lines.length) refuse('没有条件')
+  const valuesOf = valuesOfModel({ db, user: guest }, other)
+  const sought = new Map<string, FieldPlace>()
+  const own = new Map<string, FieldPlace>()
+  lines.forEach(({ field = '', value }, index) => {
+    sought.set(`v${index}`, knownPlace(other, field))
+    const place = findPlace(model, String(value))
+    if (place) own.set(`v${index}`, place)
+  })
+  const fields = new Map([...sought].map(([name, { field }]) => [name, { ...field, name }]))
+  const records = valuesAt(other, sought)
+  const asked = `select distinct ${[...own.keys(), '1'].join(', ')} from (${valuesAt(model, own, 'head.keyid = ?')})`
+
+  function finds(values: Record<string, SqlValue>): boolean {
+    // Nobody looks for what the record leaves empty.
+    if ([...own.keys()].some((name) => isEmptyText(values[name]))) return true
+    const rows = lines.map((line, index) => {
+      const name = `v${index}`
+      return { ...line, and: 'and', field: name, value: own.has(name) ? values[name] : line.value }
+    })
+    const condition = conditionOfRows(rows, true)
+    const stored =
+      condition &&
+      mapTests(condition, (test) => {
+        const { field, body } = sought.get(test.field) as FieldPlace
+        return own.has(test.field) ? test : storedTest(db, valuesOf(body?.name ?? '', field.name), test)
+      })
+    const where = whereOf([stored], fields)
+    return db.one(`select 1 from (${records}) where ${where.text} limit 1`, ...where.values) !== undefined
+  }
+  return (key) => db.all(asked, key).every(finds)
+}

@@ -1,0 +1,150 @@
+import { afterAll, expect, it } from 'vitest'
+import type { RuleMeta, RuleNodeData, RuleParameter } from '../../common/flow/rules'
+import { startTestServer } from '../testing'
+
+const server = startTestServer()
+const { db } = server
+afterAll(() => server.stop())
+
+async function call(person: string, name: string, values: Record<string, unknown>) {
+  const sent = Object.entries(values).map(([key, value]) => [
+    key,
+    typeof value === 'string' ? value : JSON.stringify(value),
+  ])
+  const answer = await server.ask(
+    name,
+    Object.fromEntries(sent) as Record<string, string>,
+    server.signIn(person),
+  )
+  return answer.json<{
+    bsuc: boolean
+    msg: string
+    notice?: string
+    KeyID?: string
+    result: { KeyID: string }
+  }>()
+}
+
+const nodeOf = (prop: RuleMeta['prop'], data: RuleNodeData, title = '规则') => ({
+  id: title,
+  meta: { prop, id: title, title, data },
+})
+
+const draw = (...nodeList: object[]) =>
+  call('sheji', 'sysrun_saveruleflow', { flowcode: 'order_rules', data: { nodeList, linkList: [] } })
+
+const params: RuleParameter[] = [
+  { paraname: '折扣', paratype: 'head', dbtype: 'string', field: 'idiscount' },
+  { paraname: '付款', paratype: 'head', field: 'cpayment' },
+  { paraname: '交货', paratype: 'head', field: 'ddelivery' },
+  { paraname: '备注', paratype: 'head', field: 'cmemo' },
+  { paraname: '总价', paratype: 'sum', tabtext: '订单明细', field: 'iprice' },
+  { paraname: '最贵', paratype: 'max', tabtext: '订单明细', field: 'iprice' },
+  { paraname: '上限', paratype: '', dbtype: 'number', paravalue: '1,000' },
+]
+
+const order = {
+  ccustomer: 'C0001',
+  ccustomername: '客户',
+  cpayment: 'monthly',
+  idiscount: 9,
+  cmemo: '',
+  ddelivery: '',
+}
+const save = (head: object, lines: object[] = [{ iprice: 0.1 }, { iprice: 0.2 }]) =>
+  call('sunyue', 'sysrun_savevodata', {
+    vo: 'order',
+    formid: 'order',
+    head: { ...order, ...head },
+    body: { order_lines: lines },
+  })
+
+/** "付款 = 月结" as a row. */
+const line = (text: string) => {
+  const [field = '', compare = '', value = ''] = text.split(' ')
+  return {
+    field,
+    compare: compare === 'has' ? "like '%*%'" : compare === '=' ? compare : `${compare}'*'`,
+    value,
+  }
+}
+
+it.each<[isKept: boolean, condition: string, conclusion: string, head?: object]>([
+  [true, '', '折扣 <= 9'],
+  [false, '', '折扣 < 9'],
+  [false, '', '折扣 <= 10', { idiscount: 10.01 }],
+  [true, '折扣 > 10', '折扣 < 9'],
+  // What is not entered counts as 0, and is no day.
+  [true, '', '折扣 <= 5', { idiscount: '' }],
+  [false, '', '折扣 > 0', { idiscount: '' }],
+  [false, '', '折扣 !=', { idiscount: '' }],
+  [true, '', '折扣 !=', { idiscount: 0 }],
+  [true, '', '交货 >= 2026-12-01'],
+  [false, '', '交货 >= 2026-12-01', { ddelivery: '2026-11-30' }],
+  [false, '交货 =', '备注 !='],
+  // Choices by their names or codes.
+  [false, '付款 = 款到发货', '折扣 = 0', { cpayment: 'cash' }],
+  [true, '付款 = 款到发货', '折扣 = 0'],
+  [false, '付款 = monthly', '备注 has 合同'],
+  [true, '付款 = monthly', '备注 has 合同', { cmemo: '见合同' }],
+  [true, '', '总价 <= 0.3'],
+  [false, '', '最贵 > 0.2'],
+  [true, '', '上限 = 1000'],
+])(
+  'a record is saved (%s) where "%s" demands "%s" of it',
+  async (isKept, condition, conclusion, head = {}) => {
+    const rules = [
+      { conditions: [line(condition)], validates: [{ ...line(conclusion), errmsg: '请先问财务 <b>' }] },
+    ]
+    expect((await draw(nodeOf('vovalidate', { params, rules }))).notice).toBeUndefined()
+    const count = () => db.one('select count(*) as n from vo_order')?.n
+    const before = Number(count())
+    expect((await save(head)).msg).toBe(isKept ? '' : '请先问财务 <b>')
+    expect(count()).toBe(before + Number(isKept))
+  },
+)
+
+const lookup = (voucherno: string, ...conditions: string[]) =>
+  nodeOf('sqlvalidate', { rules: [{ linktype: 'vo', voucherno, conditions: conditions.map(line) }] }, '有效')
+
+it.each<[isKept: boolean, change: object, products?: string[]]>([
+  [true, {}],
+  [true, { ccustomer: '' }],
+  [false, { ccustomer: 'nobody' }],
+  [false, { ccustomer: 'closed' }],
+  [true, {}, ['P0101', '', 'P0102']],
+  [false, {}, ['P0101', 'gone']],
+])(
+  'a record is saved (%s) where others must exist for what it names: %j %j',
+  async (isKept, change, products = ['']) => {
+    db.run("update vo_customer set ccode = 'closed', bactive = 0 where ccode = 'C0009'")
+    await draw(lookup('customer', 'ccode = ccustomer', 'bactive = 是'), lookup('product', 'ccode = cproduct'))
+    const { msg } = await save(
+      change,
+      products.map((cproduct) => ({ cproduct })),
+    )
+    expect(msg).toBe(isKept ? '' : '不符合业务规则“有效”')
+  },
+)
+
+it('whoever submits what was saved before is held to the rules, too', async () => {
+  await draw()
+  const { result } = await save({})
+  const submit = () =>
+    call('sunyue', 'sysrun_flowcommit', { vo: 'order', key: result.KeyID, comtype: '1', formid: 'order' })
+  const rules = [{ validates: [{ ...line('折扣 <= 5'), errmsg: '折扣太高' }] }]
+  await draw(nodeOf('vovalidate', { params, rules }))
+  expect((await submit()).msg).toBe('折扣太高')
+  await draw()
+  expect((await submit()).msg).toBe('')
+})
+
+it('what can not be run stops nobody, and its designer reads of it', async () => {
+  const { notice } = await draw(
+    nodeOf('sqlexec', {}, '记账'),
+    nodeOf('sqlvalidate', { rules: [{ linktype: 'sql', sql: 'select 1' }] }, '查询'),
+    nodeOf('vovalidate', { params, rules: [{ validates: [line('折 = 1')] }] }, '半成品'),
+  )
+  expect(notice).toMatch(/节点\[记账\].*节点\[查询\].*节点\[半成品\]：参数\[折\]不存在/)
+  expect((await save({})).msg).toBe('')
+})
