@@ -119,6 +119,13 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = []) {
   }
 
   return {
+    /** Where the condition begins and ends that compares a column, or the day of one, with something. */
+    conditionOf(place: number): [start: number, end: number] | undefined {
+      const first = startOf(place)
+      const isDay = /^date(time)?\(\)$/.test(word(first - 2))
+      const { start, end, others, isItself } = conditionAround(isDay ? first - 2 : place)
+      return isItself && others.some((each) => comparison.test(each)) ? [start, end] : undefined
+    },
     /** To a computed number every text is larger, while for columns the database converts texts. */
     meetsNumber: (place: number): boolean => meetsNumber(place) || usesOf(place).some(meetsNumber),
     hasSlashes: (place: number): boolean => usesOf(place).some(meetsSlashes),

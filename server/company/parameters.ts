@@ -66,6 +66,12 @@ export function tokensOf(sql: string): string[] {
   return (sql.match(tokens) ?? []).filter((token) => !isComment(token))
 }
 
+/** The statement with other pieces in place of its tokens, which come with their place among them. */
+export function mapTokens(sql: string, change: (token: string, place: number) => string): string {
+  let place = 0
+  return sql.replace(tokens, (token) => (isComment(token) ? token : change(token, place++)))
+}
+
 /** The names that a statement takes values for. */
 export function parameterNames(sql: string, isKnown?: KnownName): string[] {
   return tokensOf(sql).flatMap((token) => {
@@ -103,10 +109,7 @@ export function bindParameters(
 
   const fields = origins.flatMap((model) => [model, ...(model.bodies ?? [])]).flatMap((each) => each.fields)
   const comparisons = comparisonsIn(tokensOf(sql), fields)
-  let place = -1
-  const text = sql.replace(tokens, (token) => {
-    if (isComment(token)) return token
-    place++
+  const text = mapTokens(sql, (token, place) => {
     const value = valueIn(token)
     if (value === undefined) return token
     if (numeral.test(String(value)) && comparisons.meetsNumber(place))

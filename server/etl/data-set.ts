@@ -1,5 +1,5 @@
 import type { EtlNode } from '../../common/etl/process'
-import { quotedPieces } from '../company/parameters'
+import { mapTokens } from '../company/parameters'
 import type { Sql } from '../core/database'
 import type { Query } from '../core/query-pool'
 import { identifier, type Column } from './columns'
@@ -92,8 +92,6 @@ function sourcesOf(set: DataSet): DataSet[] {
 /** All data sets from which the rows of this one come, and itself. */
 export const waysTo = (set: DataSet): DataSet[] => [...inputsFirst(set)]
 
-const placeholders = new RegExp(String.raw`${quotedPieces.source}|\?`, 'g')
-
 /** The databases from which its rows come. */
 export const connectionsOf = (set: DataSet): Set<string> =>
   new Set(waysTo(set).flatMap(({ connection }) => connection ?? []))
@@ -101,7 +99,7 @@ export const connectionsOf = (set: DataSet): Set<string> =>
 /** The query as people run it by hand: with its values in their places. */
 export function printedQuery({ text, values }: Sql): string {
   const left = [...values]
-  return text.replace(placeholders, (piece) => {
+  return mapTokens(text, (piece) => {
     if (piece !== '?') return piece
     const value = left.shift() ?? null
     return typeof value === 'string' ? `'${value.replaceAll("'", "''")}'` : String(value)

@@ -436,6 +436,24 @@ cases.push(
     "select '50%' as rate",
   ],
   [
+    'days and amounts in the SQL of inputs, as people write them, also where only sums leave a query',
+    {
+      t: table('orders', { where: "order_date >= {day} and total > '1,000'", fields: [field('customer')] }),
+      q: query(`select customer, sum(total) as total from orders o join customers c on c.code = o.customer
+        where date(o.entered) < '20250801' and order_date between {day} and '2025年12月31日' group by customer`),
+      j: ['link', 't q', join('t', { 'q:inner': 'customer=customer' }, { fields: [field('q.total>total')] })],
+      s: [
+        'sum',
+        'j',
+        { fields: [field('total', { sumtype: 'max' }), field('total>n', { sumtype: 'count' })] },
+      ],
+    },
+    `select max(q.total) as total, count(*) as n from orders t join (
+       select customer, sum(total) as total from orders
+       where entered < '2025-08-01' and order_date between '2025-07-01' and '2025-12-31' group by customer
+     ) q using (customer) where t.order_date >= '2025-07-01' and t.total > 1000`,
+  ],
+  [
     'columns that differ in the case of a letter beyond A to Z',
     {
       v: values('1 as σ, 2 as Σ', '3, 4'),
@@ -452,6 +470,7 @@ describe('a trial gives the rows of the query written by hand', () => {
       { paracode: 'para1', paraname: '类别', defvalue: '办公家具' },
       { paracode: 'para2', paraname: '下限', defvalue: '300' },
       { paracode: 'para3', paraname: 'sign', defvalue: '%' },
+      { paracode: 'para4', paraname: 'day', defvalue: '2025/7/1' },
     ]
     const expected = byHand(sql)
     expect(expected.length).toBeGreaterThan(0)
@@ -595,18 +614,14 @@ const refusals: [message: string, nodes: Record<string, Node>][] = [
       ],
     },
   ],
-  [
-    '节点[p]：过滤条件比较的是数据库中的原文，而字段price读取时有转换',
-    { p: table('prices', { where: 'price > 1000', fields: [field('price', { dbtype: 'number' })] }) },
-  ],
   ['节点[p]：字段[price]按文字比较：“1,234.50”小于“', { p: table('prices', { where: 'price > 1000' }) }],
   [
-    '节点[t]：数据库按文字比较字段[order_date]，条件中的“2025/7/1”请写作“2025-07-01”',
-    { t: table('orders', { where: "order_date >= '2025/7/1'" }) },
+    '节点[q]：字段[price]按文字比较：“1,234.50”小于“',
+    { q: query('select count(*) as n from prices where price > 1000') },
   ],
   [
-    '节点[q]：数据库按文字比较字段[entered]，条件中的“20250701”请写作“2025-07-01”',
-    { q: query("select entered from orders where entered < '20250701'") },
+    '节点[q]：数据库不能合计字段[price]中的“1,234.50”',
+    { q: query('select sum(p.price) as n from prices p') },
   ],
   [
     '节点[u]：字段按顺序合并，节点[b]的字段who、what与第一个输入节点的同名字段顺序不同',
@@ -991,6 +1006,8 @@ it('answers designers alone, and everybody their own trials', async () => {
 // What a column is declared as keeps no text out of it.
 const prices = new Database(connectionFile(server.folder, 'trade'))
 prices.exec("create table prices (price decimal(12, 2)); insert into prices values ('1,234.50'), (''), (100)")
+prices.exec(`create table marked (id integer, price text);
+  insert into marked values (1, '1,234.50'), (2, '待定'), (3, '(3)'), (4, '5'), (5, '')`)
 prices.close()
 
 /** An input whose column is called a number, a date or a text. */
@@ -1033,6 +1050,17 @@ it.each<[title: string, nodes: Record<string, Node>, right: Row[]]>([
       s: sum('t', 'sum price>sum', 'avg price>average'),
     },
     [{ sum: 1334.5, average: 667.25 }],
+  ],
+  [
+    "an input's own condition, which meets numbers and may leave out words",
+    {
+      p: table('marked', {
+        where:
+          "marked.price > 1000 and price <> '待定' or abs(price) = 3 and id in (select max(id) - 2 from marked)",
+        fields: [field('price>amount', { dbtype: 'number' })],
+      }),
+    },
+    [{ amount: 1234.5 }, { amount: -3 }],
   ],
   [
     'the same column called a text',
@@ -1105,4 +1133,9 @@ it("takes a date or text that is missing in the company's own records for nothin
   }
   const people = server.db.one("select count(*) as n from vo_customer where clevel = 'A' and csales <> ''")
   expect(await rowsOf(nodes)).toEqual([{ first: days[1]?.dsince, dates: days.length - 1, people: people?.n }])
+
+  const where = "clevel = 'A' and csales <> 'x' and (dsince = '' or dsince <= {last})"
+  const last = { paracode: 'last', paraname: 'last', defvalue: String(days[1]?.dsince).replaceAll('-', '/') }
+  const found = await rowsOf({ t: table('vo_customer', { conncode: 'company', where, fields }) }, [last])
+  expect(found.map(({ dsince }) => dsince).sort()).toEqual([null, days[1]?.dsince].sort())
 })

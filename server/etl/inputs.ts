@@ -1,16 +1,20 @@
 import type { EtlMeta, EtlNode } from '../../common/etl/process'
 import { inOrder } from '../../common/etl/sources'
 import { datePatterns } from '../../common/etl/wash-types'
+import { foldCase } from '../../common/fold-case'
+import { readNumber } from '../../common/read-number'
 import { say, typed, type Words } from '../../common/sentence'
 import { ownConnection } from '../company/connections'
+import { tokensOf } from '../company/parameters'
 import type { Sql } from '../core/database'
 import { refuse } from '../core/refusal'
-import { identifier, type Column } from './columns'
-import { printedQuery, type DataSet } from './data-set'
-import { comparedIn, misreadDates, misreadTexts } from './database-condition'
+import { findColumn, identifier, nameIn, type Column } from './columns'
+import { textFaults } from './compared-texts'
+import { readConstants, type Compared } from './constants'
+import { fileHolding, runnableQuery, type DataSet } from './data-set'
 import type { ParameterValues } from './parameters'
-import type { Reader } from './reader'
-import { selectFields, selectQuery, type NodeQuery, type Selected } from './select'
+import type { Look, Reader } from './reader'
+import { plain, selectFields, selectQuery, type NodeQuery, type Selected } from './select'
 import { makeFields, typeNamed } from './values'
 import { washing } from './wash'
 
@@ -25,20 +29,61 @@ async function offerOf({ name, conncode, tablename, sql = '' }: EtlMeta, source:
   const { reader, bind, aliases } = source
   const connection = reader.connectionNamed(conncode)
   const file = reader.fileOf(connection)
+  const lookAt = (table: string) =>
+    reader.lookAt({ text: `select * from ${identifier(table)}`, values: [], file })
   if (name !== 'sqlin') {
     const table = await reader.tableNamed(connection, tablename)
-    const columns = await reader.columnsOf({ text: `select * from ${identifier(table)}`, values: [], file })
     // A node may be called like the table.
     const text = aliases.has(table.toLowerCase()) ? `main.${identifier(table)}` : identifier(table)
-    return { connection, columns, from: { text, values: [] }, owner: say`表[${table}]` }
+    return {
+      ...(await lookAt(table)),
+      connection,
+      from: { text, values: [] },
+      warnings: [],
+      owner: say`表[${table}]`,
+    }
   }
   if (!sql.trim()) refuse('SQL语句未填写')
-  const { text, values } = bind(sql)
+  const own = bind(sql)
+  const tables = await reader.tablesIn(connection, tokensOf(own.text).map(nameIn))
+  const looks: Look[] = []
+  for (const table of tables) looks.push(await lookAt(table))
+  const columns = looks.flatMap((look) => look.columns)
+  const { text, values, compared } = readConstants(own, columns.filter(isClear))
+  const warnings = [...comparedTexts(compared, looks), ...summedTexts(own.text, looks)]
   const from = { text: `(\n${text}\n)`, values }
   const query = { text: `select * from ${from.text}`, values, file }
   await reader.check(query)
-  return { connection, columns: await reader.columnsOf(query), from, owner: 'SQL语句的结果' }
+  return { ...(await reader.lookAt(query)), connection, from, warnings, owner: 'SQL语句的结果' }
 }
+
+/** Tables may have different things under one name. */
+const isClear = ({ name, type }: Column, _: number, all: readonly Column[]) =>
+  all.every((other) => foldCase(other.name) !== foldCase(name) || other.type.slice(0, 4) === type.slice(0, 4))
+
+const comparedTexts = (compared: readonly Compared[], looks: readonly Look[]): Words[] =>
+  textFaults(
+    compared.map(({ column, ...how }) => ({
+      ...how,
+      column: [looks.find((look) => findColumn(look, column.name)), column],
+    })),
+    (look) => look?.rows ?? [],
+  )
+
+/** To a database the sum of "1,234.50" and "5" is 6. */
+const summedTexts = (sql: string, looks: readonly Look[]): Words[] =>
+  Array.from(sql.matchAll(/\b(?:sum|avg|total)\s*\(\s*(?:[^\s().]+\.)?([^\s()]+)\s*\)/gi)).flatMap(
+    ([, word = '']) => {
+      const look = looks.find((each) => findColumn(each, nameIn(word)))
+      const name = look && findColumn(look, nameIn(word))?.name
+      const text = look?.rows
+        .map((row) => String(row[name ?? ''] ?? ''))
+        .find((each) => readNumber(each) !== undefined && readNumber(each) !== Number(each))
+      return text === undefined
+        ? []
+        : say`数据库不能合计字段[${typed(nameIn(word))}]中的“${typed(text)}”，请改用“表/视图输入”和“内存聚合”`
+    },
+  )
 
 /** The columns that a node can read or write. */
 export async function offeredColumns(meta: EtlMeta, source: Source): Promise<Column[]> {
@@ -55,74 +100,107 @@ export async function offeredColumns(meta: EtlMeta, source: Source): Promise<Col
 /** Whoever has more rows can see and filter them all the same. */
 const mostChecked = 1_000_000
 
+type Rows = Pick<DataSet, 'connection' | 'inputs'>
+
 /** The rows of an input node, with their values made. `newName` names a query that its own one reads from. */
 export async function inputQuery(
   node: EtlNode,
   source: Source,
   newName: () => string,
-): Promise<NodeQuery & Pick<DataSet, 'connection' | 'inputs'>> {
+): Promise<NodeQuery & Rows> {
   const { meta } = node
   const { reader, bind } = source
-  const { connection, from, owner, ...offer } = await offerOf(meta, source)
-  const file = reader.fileOf(connection)
-  const where = meta.name === 'tablein' && meta.where?.trim() ? bind(meta.where) : undefined
-  const rest = `from ${from.text}${where ? `\nwhere ${where.text}` : ''}`
-  const values = [...from.values, ...(where?.values ?? [])]
+  const { from, owner, connection, ...offer } = await offerOf(meta, source)
+  const table = { connection, inputs: [] }
 
   // The designer's word decides what a field is.
   const types = inOrder(meta.fields).map(({ dbtype }) => typeNamed(dbtype))
-  const wanted = selectFields(meta.fields, offer, owner).map((field, at) => ({
+  const fields = selectFields(meta.fields, offer, owner).map((field, at) => ({
     ...field,
     type: types[at] ?? field.type,
   }))
-  let note: Words = ''
-  async function make(fields: Selected[], rest: string, values: Sql['values']) {
-    const { sql } = selectQuery(fields.map(unrounded), rest, values)
-    await reader.check({ ...sql, file })
-    return makeFields(fields, connection === ownConnection.code, async (tests) => {
-      const rows = `from (\n${sql.text}\nlimit ${mostChecked}\n)`
-      const [found] = await reader.read({ text: `select ${tests}, count(*) as count ${rows}`, values, file })
-      if (fields === wanted && found?.count === mostChecked)
-        note = say`数据太多，只检查了前 ${mostChecked} 行中数字和日期的写法`
-      return found ?? {}
+  if (meta.name === 'sqlin' || !meta.where?.trim())
+    return { ...(await makeRows(fields, from, table)), warnings: offer.warnings }
+
+  const own = bind(meta.where)
+  const all = { text: `select * from ${from.text}`, values: [] }
+  await reader.check({ ...filtered(all, own), file: reader.fileOf(connection) })
+  const columns = offer.columns.map((column) => {
+    const named = fields.find(
+      ({ expression, type }) => expression === plain(column).expression && type !== 'text',
+    )
+    return { ...column, type: named?.type ?? column.type }
+  })
+  const { compared, ...where } = readConstants(own, columns, true)
+  const warnings = comparedTexts(compared, [offer])
+  // A condition that meets values as the database has them can use its indexes.
+  const read = columns.filter(
+    (column) => column.type !== 'text' && compared.some((each) => each.column === column),
+  )
+  const made = read.length ? await makeRows(read.map(plain), from, table) : undefined
+  if (!made?.isComputed && !made?.inputs.length)
+    return { ...(await makeRows(fields, filtered(from, where), table)), warnings }
+
+  const named = tokensOf([where.text, ...fields.map(({ expression }) => expression)].join(' '))
+  const words = new Set(named.map((word) => foldCase(nameIn(word))))
+  const needed = columns
+    .filter(({ name }) => words.has(foldCase(name)))
+    .map((column) => {
+      const { expression } = plain(column)
+      const field = fields.find((each) => each.expression === expression)
+      return { ...column, expression, type: (!read.includes(column) && field?.type) || column.type }
     })
+  const set: DataSet = { ...(await makeRows(needed, from, table, true)), node, name: identifier(newName()) }
+  const before = { text: `${set.name} as ${from.text.replace(/^main\./, '')}`, values: [] }
+  const rest = { connection: fileHolding(set), inputs: [set] }
+  // In memory a condition with queries of its own needs their tables, too.
+  if (rest.connection === undefined && words.has('select'))
+    for (const other of await reader.tablesIn(connection, [...words])) {
+      const sql = { text: `select * from main.${identifier(other)}`, values: [] }
+      rest.inputs.push({ node, name: identifier(other), columns: [], sql, connection, inputs: [] })
+    }
+  return { ...(await makeRows(fields, filtered(before, where), rest)), warnings }
+
+  /** What stands behind "from", with the values of its fields made. A condition may still ask for blank texts, or leave out words. */
+  async function makeRows(
+    fields: Selected[],
+    from: Sql,
+    { connection, inputs }: Rows,
+    isFiltered = false,
+  ): Promise<NodeQuery & Rows> {
+    const rest = `from ${from.text}`
+    const { columns, sql } = selectQuery(fields.map(unrounded), rest, from.values)
+    const set: DataSet = { node, name: '', columns, sql, connection, inputs }
+    let note: Words = ''
+    const made = await makeFields(fields, !isFiltered && connection === ownConnection.code, async (tests) => {
+      const text = `select ${tests}, count(*) as count from (\n${sql.text}\nlimit ${mostChecked}\n)`
+      const [found = {}] = await reader.read(runnableQuery({ ...set, sql: { ...sql, text } }, reader.fileOf))
+      if (found.count === mostChecked) note = say`数据太多，只检查了前 ${mostChecked} 行中数字和日期的写法`
+      return found
+    })
+    const open = made.filter(({ isOpen }) => isOpen)
+    const isComputed = meta.name === 'sqlin' || made.some(({ isMade, digits }) => isMade || digits)
+    if (!open.length) return { isComputed, note, ...selectQuery(made, rest, from.values), connection, inputs }
+
+    const rules = open.map(({ name: fieldname, type }) =>
+      type === 'date' || type === 'datetime'
+        ? { name: 'dateformat', cols: [{ fieldname, fieldtitle: '', formatstr: datePatterns[type] }] }
+        : { name: 'number', fieldname, keepsWords: isFiltered },
+    )
+    const before: DataSet = {
+      ...set,
+      name: identifier(newName()),
+      ...selectQuery(made.map(unrounded), rest, from.values),
+      change: washing({ columns: made, rules, names: [] }),
+    }
+    const read = made.map((field) => ({ ...field, expression: identifier(field.name) }))
+    return { isComputed, note, ...selectQuery(read, `from ${before.name}`), inputs: [before] }
   }
-  const made = await make(wanted, rest, values)
-
-  const conditions = comparedIn(printedQuery(where ?? from), offer.columns)
-  const compared = where ? conditions : []
-  const columns = new Set(compared.map(({ column }) => identifier(column.name)))
-  const read = wanted.filter(({ type, expression }) => type !== 'text' && columns.has(expression))
-  const written = read.length ? await make(read, `from ${from.text}`, from.values) : []
-  const converted = written.filter(({ isWritten }) => isWritten)
-  const warning = say`过滤条件比较的是数据库中的原文，而字段${converted.map(({ name }) => name)}读取时有转换，结果可能不符，请改用“内存过滤”`
-  for (const { expression } of read) columns.delete(expression)
-  const texts = compared.filter(
-    ({ column }) => column.type === 'text' && columns.has(identifier(column.name)),
-  )
-  const misread = misreadDates(conditions)
-  if (texts.length) misread.push(...(await misreadTexts(texts, { ...from, file }, reader)))
-
-  const open = made.filter(({ isOpen }) => isOpen)
-  const isComputed = meta.name === 'sqlin' || made.some(({ isMade, digits }) => isMade || digits)
-  const base = { isComputed, note, warnings: converted.length ? [warning, ...misread] : misread }
-  if (!open.length) return { ...base, ...selectQuery(made, rest, values), connection, inputs: [] }
-
-  const rules = open.map(({ name: fieldname, type }) =>
-    type === 'date' || type === 'datetime'
-      ? { name: 'dateformat', cols: [{ fieldname, fieldtitle: '', formatstr: datePatterns[type] }] }
-      : { name: 'number', fieldname },
-  )
-  const before: DataSet = {
-    ...selectQuery(made.map(unrounded), rest, values),
-    node,
-    name: identifier(newName()),
-    inputs: [],
-    connection,
-    change: washing({ columns: made, rules, names: [] }),
-  }
-  const fields = made.map((field) => ({ ...field, expression: identifier(field.name) }))
-  return { ...base, ...selectQuery(fields, `from ${before.name}`), inputs: [before] }
 }
+
+const filtered = (from: Sql, where: Sql): Sql => ({
+  text: `${from.text}\nwhere ${where.text}`,
+  values: [...from.values, ...where.values],
+})
 
 const unrounded = (field: Selected): Selected => ({ ...field, digits: undefined })

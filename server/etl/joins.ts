@@ -118,7 +118,7 @@ export async function ownJoinQuery(
     const from = `from (\n${known}select * from (\n${text}\n)\n)`
     const query = whole({ text: `select *\n${from}`, values })
     await reader.check({ ...query, file })
-    const result = { columns: await reader.columnsOf({ ...query, file }) }
+    const result = await reader.lookAt({ ...query, file })
     const fields = inOrder(meta.fields).map(({ fieldname, orifieldname = '' }): Selected => {
       const column =
         findColumn(result, fieldname) ??

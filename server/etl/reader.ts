@@ -10,6 +10,12 @@ import { typeNamed } from './values'
 
 const limits = { mostRowSize: 1_000_000, mostSize: 10_000_000 }
 
+/** The columns of a query, and its first rows with the beginnings of their texts. */
+export interface Look {
+  columns: Column[]
+  rows: Row[]
+}
+
 /**
  * Reads connections for one request, in so many milliseconds altogether. What the database rejects, or takes too long
  * over, is a refusal.
@@ -51,22 +57,34 @@ export function createReader({ db, user }: { db: Db; user: User }, mostTime = 20
     return send(query, within)
   }
 
-  async function columnsOf(query: Query): Promise<Column[]> {
+  async function lookAt(query: Query): Promise<Look> {
     const found = (await read({ ...query, describe: true })) as { name: string; type: string | null }[]
     // A cell may hold a long text or a picture.
     const beginnings = found.map(({ name }) => {
       const column = identifier(name)
       return `case typeof(${column}) when 'text' then substr(${column}, 1, 30) when 'blob' then '' else ${column} end as ${column}`
     })
-    const sample = await read({
+    const rows = await read({
       ...query,
-      text: `select ${beginnings.join(', ')} from (\n${query.text}\n) limit 100`,
+      text: `select ${beginnings.join(', ')} from (\n${query.text}\n) limit 1000`,
     })
     // What a database declares says little: it knows no type for what is computed, and takes any text for a date or a number.
-    return found.map(({ name, type }) => ({
+    const columns = found.map(({ name, type }) => ({
       name,
-      type: typeOfValues(sample, name) ?? typeNamed(type) ?? 'text',
+      type: typeOfValues(rows, name) ?? typeNamed(type) ?? 'text',
     }))
+    return { columns, rows }
+  }
+
+  /** The tables and views among some words. */
+  async function tablesIn(connection: string, words: readonly string[]): Promise<string[]> {
+    const wanted = new Set(words.map((word) => word.toLowerCase()))
+    const text = "select name from sqlite_master where type in ('table', 'view')"
+    const tables =
+      connection === ownConnection.code
+        ? recordTables(db)
+        : (await read({ text, values: [], file: fileOf(connection) })).map(({ name }) => String(name))
+    return tables.filter((table) => wanted.has(table.toLowerCase()))
   }
 
   function connectionNamed(code = ''): string {
@@ -78,25 +96,17 @@ export function createReader({ db, user }: { db: Db; user: User }, mostTime = 20
   return {
     read,
     check,
-    columnsOf,
+    lookAt,
     fileOf,
     connectionNamed,
+    tablesIn,
     /** A table or view as the connection spells it. */
     async tableNamed(connection: string, name = ''): Promise<string> {
       const wanted = name.trim() || refuse('表名未填写')
-      const isOwn = connection === ownConnection.code
-      const found = isOwn
-        ? recordTables(db).find((table) => table === wanted.toLowerCase())
-        : (
-            await read({
-              text: `select name from sqlite_master where type in ('table', 'view') and lower(name) = lower(?)`,
-              values: [wanted],
-              file: fileOf(connection),
-            })
-          )[0]?.name
+      const [found] = await tablesIn(connection, [wanted])
       const { name: title } = connections.find(({ code }) => code === connection) ?? { name: connection }
-      const hint = isOwn ? tableHint(db, wanted) : ''
-      return String(found ?? refuse(say`${title}中没有表或视图[${typed(wanted.slice(0, 100))}]${hint}`))
+      const hint = connection === ownConnection.code ? tableHint(db, wanted) : ''
+      return found ?? refuse(say`${title}中没有表或视图[${typed(wanted.slice(0, 100))}]${hint}`)
     },
   }
 }

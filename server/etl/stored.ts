@@ -1,5 +1,5 @@
 import type { EtlMeta, ProcessParameter } from '../../common/etl/process'
-import { say } from '../../common/sentence'
+import { say, type Words } from '../../common/sentence'
 import { refuse } from '../core/refusal'
 
 /** What the server reads of a record that a designer's page has stored: texts, further records, and lists of them. */
@@ -41,56 +41,40 @@ const parameterShape: Shape = { texts: 'paracode paraname defvalue' }
 /** Longer SQL is taken apart for longer than others should wait. */
 const longestText = 100_000
 
-/** The settings of a node, which may have been stored as anything. */
-export const storedMeta = (meta: unknown) => read(meta, nodeShape) as unknown as EtlMeta
+type Tell = (fault: Words) => void
+
+/** The settings of a node, which may have been stored as anything. What can't be read is left out, once it has been told. */
+export const storedMeta = (meta: unknown, tell: Tell = refuse) =>
+  read(meta, nodeShape, tell) as unknown as EtlMeta
 
 export const storedParameter = (parameter: unknown) =>
-  read(parameter, parameterShape) as unknown as ProcessParameter
-
-/** What can be said of a node whose settings can't be read. */
-export function unreadableMeta(meta: unknown): EtlMeta {
-  const { id, name, label, desc, alias } = meta as Record<string, unknown>
-  const texts = Object.entries({ id, name, label, desc, alias }).map(([key, value]) => [
-    key,
-    typeof value === 'string' ? value.slice(0, 100) : '',
-  ])
-  return storedMeta(Object.fromEntries(texts))
-}
+  read(parameter, parameterShape, refuse) as unknown as ProcessParameter
 
 function read(
   stored: unknown,
   { texts, choices = '', records = {}, lists = {} }: Shape,
+  tell: Tell,
 ): Record<string, unknown> {
   const record = stored as Record<string, unknown>
+  function valueOf<Value>(key: string, missing: Value, isRight: (value: unknown) => boolean): Value {
+    const value = record[key] ?? missing
+    if (isRight(value)) return value as Value
+    tell(typeof value === 'string' ? say`设置[${key}]太长` : say`设置[${key}]的格式无效`)
+    return missing
+  }
   return Object.fromEntries([
-    ...wordsOf(texts).map((key) => [key, textIn(record, key)]),
-    ...wordsOf(choices).map((key) => [key, choicesIn(record, key)]),
-    ...Object.entries(records).map(([key, shape]) => [key, read(recordIn(record, key), shape)]),
+    ...wordsOf(texts).map((key) => [key, String(valueOf(key, '', isText))]),
+    ...wordsOf(choices).map((key) => [key, (Array.isArray(record[key]) ? record[key] : []).map(String)]),
+    ...Object.entries(records).map(([key, shape]) => [key, read(valueOf(key, {}, isRecord), shape, tell)]),
     ...Object.entries(lists).map(([key, shape]) => [
       key,
-      listIn(record, key).map((entry) => read(entry, shape)),
+      valueOf<unknown[]>(key, [], isList).map((entry) => read(entry, shape, tell)),
     ]),
   ])
 }
 
 const wordsOf = (text: string) => text.split(/\s+/).filter(Boolean)
-
-const choicesIn = (record: Record<string, unknown>, key: string): string[] =>
-  (Array.isArray(record[key]) ? record[key] : []).map(String)
-
-function recordIn(record: Record<string, unknown>, key: string): object {
-  const value = record[key] ?? {}
-  return typeof value === 'object' && !Array.isArray(value) ? value : refuse(say`设置[${key}]的格式无效`)
-}
-
-function textIn(record: Record<string, unknown>, key: string): string {
-  const value = record[key] ?? ''
-  if (typeof value === 'object') refuse(say`设置[${key}]的格式无效`)
-  return String(value).length > longestText ? refuse(say`设置[${key}]太长`) : String(value)
-}
-
-function listIn(record: Record<string, unknown>, key: string): object[] {
-  const list = record[key] ?? []
-  const isList = Array.isArray(list) && list.every((entry) => typeof entry === 'object' && entry !== null)
-  return isList ? (list as object[]) : refuse(say`设置[${key}]的格式无效`)
-}
+const isText = (value: unknown) => typeof value !== 'object' && String(value).length <= longestText
+const isRecord = (value: unknown) => typeof value === 'object' && value !== null && !Array.isArray(value)
+const isList = (value: unknown) =>
+  Array.isArray(value) && value.every((entry) => typeof entry === 'object' && entry)

@@ -13,7 +13,7 @@ import { parametersOf, type ProcessingFlow } from './flows'
 import { dataSets, isSilent, nameOf, passesOn, type NodeSet } from './nodes'
 import { parameterValues } from './parameters'
 import { createReader, type Reader } from './reader'
-import { storedMeta, unreadableMeta } from './stored'
+import { storedMeta } from './stored'
 import { washer, washing, type Washing } from './wash'
 
 export interface NodeResult {
@@ -131,13 +131,7 @@ function storedGraph(flow: ProcessingFlow): { graph: EtlGraph; unreadable: Map<E
   if (Math.max(graph.nodeList.length, graph.linkList.length) > mostNodes) refuse('流程的节点太多，不能测试')
   const unreadable = new Map<EtlNode, Words>()
   for (const node of graph.nodeList) {
-    try {
-      node.meta = storedMeta(node.meta)
-    } catch (error) {
-      if (!(error instanceof Refused)) throw error
-      unreadable.set(node, error.reason)
-      node.meta = unreadableMeta(node.meta)
-    }
+    node.meta = storedMeta(node.meta, (fault) => unreadable.set(node, fault))
   }
   return { graph, unreadable }
 }
@@ -162,7 +156,7 @@ function queryText(set: NodeSet, count: number, connections: Connection[]): Word
 /** What the designer reads of texts in columns for dates that are no date, or could be two. */
 async function unreadDates(node: DataSet, reader: Reader): Promise<Words[]> {
   // An input reads what people have written before its own query.
-  const set = node.change ? node : node.inputs.find((input) => input.change && input.node === node.node)
+  const set = waysTo(node).find((each) => each.change && each.node === node.node)
   if (!set) return []
   const settings = set.change?.settings as Washing
   const fields: string[] = []

@@ -66,24 +66,18 @@ const namesTime = (column: string) =>
 
 /**
  * Looks at all rows of a query, and gives its fields with what makes their values. Where nothing unusual is found a field
- * stays the plain column, which can have an index. Open ones have to be read as people have written them. Written ones are no
- * numbers or dates to the database. All dates of a column have their time as soon as one of them has.
+ * stays the plain column, which can have an index. Open ones have to be read as people have written them. All dates of a column have their time as soon as one of them has.
  */
 export async function makeFields(
   fields: readonly Selected[],
   isOwn: boolean,
   look: (tests: string) => Promise<Row>,
-): Promise<(Selected & Record<'isOpen' | 'isMade' | 'isWritten', boolean>)[]> {
+): Promise<(Selected & Record<'isOpen' | 'isMade', boolean>)[]> {
   const tests = fields.flatMap(({ name, type }, at) => {
     const column = identifier(name)
     const isOther = (as: Type) => `max(${makings[as](column, isOwn)[1]}) as ${as}${at}`
     if (type === 'text') return [isOther(type)]
-    if (type === 'number')
-      return [
-        isOther(type),
-        `max(${isOpenNumber(column)}) as open${at}`,
-        `max(${isText(column)}) as text${at}`,
-      ]
+    if (type === 'number') return [isOther(type), `max(${isOpenNumber(column)}) as open${at}`]
     const open = `max(${isOpenDate(column)}) as open${at}`
     return [isOther('date'), isOther('datetime'), open, `max(${namesTime(column)}) as time${at}`]
   })
@@ -93,7 +87,7 @@ export async function makeFields(
     const isOpen = Boolean(found[`open${at}`])
     const isMade = !isOpen && Boolean(found[`${type}${at}`])
     const expression = isMade ? makings[type](field.expression, isOwn)[0] : field.expression
-    return { ...field, type, isOpen, isMade, isWritten: isOpen || Boolean(found[`text${at}`]), expression }
+    return { ...field, type, isOpen, isMade, expression }
   })
 }
 

@@ -90,6 +90,12 @@ const cells: Record<Type, [written: Value, meant: Value][]> = {
 const usual = ([written, meant]: [Value, Value]) =>
   written === meant || written === null || /^\d{4}-[\d-]+( [\d:]+)?$/.test(String(written))
 
+/** A date without its time, or what people leave out. */
+const isDay = ([written, meant]: [Value, Value]) =>
+  meant === null
+    ? !written || written === '-'
+    : String(meant).endsWith('00:00:00') && !/:/.test(String(written))
+
 interface Column {
   name: string
   type: Type
@@ -141,7 +147,11 @@ function input(random: Random, tablename: string): Step {
   const columns = (['text', 'number', 'date', random.oneOf(['text', 'number', 'date'])] as Type[]).map(
     (type, at): Column => ({ name: `c${at}`, type }),
   )
-  const choices = columns.map(({ type }) => (random.chance(0.4) ? cells[type].filter(usual) : cells[type]))
+  const isFiltered = random.chance(0.4)
+  const choices = columns.map(({ type }) => {
+    const known = random.chance(0.4) ? cells[type].filter(usual) : cells[type]
+    return type === 'date' && isFiltered ? known.filter(isDay) : known
+  })
   const rows = Array.from({ length: random.below(7) }, () => choices.map((choice) => random.oneOf(choice)))
   // Declared types change what is kept, not what is meant.
   const declared = columns.map(({ name, type }) =>
@@ -162,9 +172,17 @@ function input(random: Random, tablename: string): Step {
   const rounded = (value: Value, digital: number | '' = '') =>
     typeof value === 'number' && digital !== '' ? Number(fixedText(value, digital)) : value
   const fields = columns.map(({ name, type }, at) => field(name, name, { dbtype: type, digital: digits[at] }))
+  const at = random.oneOf(columns.flatMap(({ type }, at) => (type === 'text' ? [] : at)))
+  const { name, type } = columns[at] as Column
+  const [sign, wanted] = [random.oneOf(comparisons), random.oneOf(asked[type].filter(Boolean))]
+  // To SQL nothing is neither equal to a value nor unequal.
+  const stays = ([, meant = null]: [Value, Value]) =>
+    meant !== null && meets(meant, columns[at] as Column, sign, wanted)
+  const kept = isFiltered ? rows.filter((row) => stays(row[at] as [Value, Value])) : rows
+  const where = isFiltered ? `${name} ${sign} '${wanted}'` : ''
   return {
-    meta: { name: 'tablein', conncode: 'trade', tablename, fields },
-    table: { columns, rows: rows.map((row) => row.map(([, meant], at) => rounded(meant, digits[at]))) },
+    meta: { name: 'tablein', conncode: 'trade', tablename, where, fields },
+    table: { columns, rows: kept.map((row) => row.map(([, meant], at) => rounded(meant, digits[at]))) },
     told,
   }
 }

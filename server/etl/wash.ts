@@ -167,15 +167,15 @@ function remembered<Value, Result>(work: (value: Value) => Result): (value: Valu
 
 /** What each rule does to the columns, and then to each row. Inputs have "number" for themselves. */
 const rules: Record<string, (columns: WashedColumns, rule: WashRule) => Change | undefined> = {
-  number(columns, { fieldname = '' }) {
+  number(columns, { fieldname = '', keepsWords }) {
     const place = columns.placeOf(fieldname)
     return (row) => {
       const value = row[place] ?? null
       const text = textOf(value)
       const number = readNumber(value)
-      if (number === undefined && text.trim() && !isDash(text))
-        refuse(say`字段[${fieldname}]中的“${quoted(shortened(text))}”不是数字`)
-      row[place] = number === undefined ? null : storedNumber(number)
+      const isWord = number === undefined && text.trim() !== '' && !isDash(text)
+      if (isWord && !keepsWords) refuse(say`字段[${fieldname}]中的“${quoted(shortened(text))}”不是数字`)
+      row[place] = number === undefined ? (isWord ? value : null) : storedNumber(number)
     }
   },
   coltocols_split(columns, rule) {

@@ -1,0 +1,74 @@
+import { isTimeAlone, namesTime, readDate } from '../../common/read-date'
+import { readNumber } from '../../common/read-number'
+import { comparisonsIn } from '../company/comparisons'
+import { mapTokens, tokensOf } from '../company/parameters'
+import type { Sql, SqlValue } from '../core/database'
+import { timeOf } from '../core/dates'
+import { findColumn, nameIn, type Column } from './columns'
+import type { Comparison } from './compared-texts'
+
+export interface Compared extends Pick<Comparison, 'isOrder' | 'constants'> {
+  column: Column
+}
+
+/** To a database "2025-12-31" comes before "2025/7/1", and every number before "1,000". */
+function valueBeside({ type }: Column, constant: SqlValue): SqlValue {
+  const text = String(constant ?? '')
+  if (type === 'number') return typeof constant === 'string' ? (readNumber(text) ?? text) : constant
+  const date = type === 'text' || isTimeAlone(text) ? undefined : readDate(text)
+  if (!date) return constant
+  const written = timeOf(date)
+  const isDay = written.endsWith(' 00:00:00') && (type === 'date' || !namesTime(text))
+  const value = isDay ? written.slice(0, 10) : written
+  return value.startsWith(text) ? constant : value
+}
+
+/** Words stand among numbers and dates for a missing one, such as '待定'. */
+const isWord = (text: string) => text !== '' && readNumber(text) === undefined && readDate(text) === undefined
+
+/**
+ * A designer's SQL, with its constants as the columns have their values beside which they stand, and what it compares with other
+ * things than words. Where values have been made of all that is written, no number and no date is the empty text: it is nothing.
+ */
+export function readConstants(
+  { text, values }: Sql,
+  columns: readonly Column[],
+  areMade = false,
+): Sql & { compared: Compared[] } {
+  const tokens = tokensOf(text)
+  const left = [...values]
+  const constants = tokens.map((token) => {
+    if (token === '?') return left.shift()
+    if (token.startsWith("'")) return token.slice(1, -1).replaceAll("''", "'")
+    return /^\d+$/.test(token) ? Number(token) : undefined
+  })
+  const read = [...constants]
+  const pieces = new Map<number, string>()
+  const { conditionOf } = comparisonsIn(tokens)
+  const compared = tokens.flatMap((token, at): Compared[] => {
+    const column = findColumn({ columns }, nameIn(token))
+    const [start, end] = (column && conditionOf(at)) ?? [at, at]
+    if (!column) return []
+    const beside: string[] = []
+    for (let place = start; place < end; place++) {
+      const constant = constants[place]
+      if (constant === undefined) continue
+      beside.push(String(constant))
+      read[place] = valueBeside(column, constant)
+      const sign = [place - 1, place + 1].find((each) => /^(==?|<>|!=)$/.test(tokens[each] ?? ''))
+      if (constant === '' && areMade && column.type !== 'text' && sign !== undefined)
+        pieces.set(place, 'null').set(sign, tokens[sign]?.startsWith('=') ? 'is' : 'is not')
+    }
+    const isOrder = tokens.slice(start, end).some((each) => /^([<>]=?|between)$/i.test(each))
+    return beside.some(isWord) ? [] : [{ column, isOrder, constants: beside }]
+  })
+  const bound: SqlValue[] = []
+  const written = mapTokens(text, (token, place) => {
+    const [piece, value] = [pieces.get(place), read[place]]
+    if (piece !== undefined || value === undefined) return piece ?? token
+    if (token !== '?' && value === constants[place]) return token
+    bound.push(value)
+    return '?'
+  })
+  return { text: written, values: bound, compared }
+}
