@@ -24,6 +24,8 @@ export interface Query extends Sql {
   hasLongNumbers?: boolean
   /** Reads these alone, which are filled one after the other. */
   tables?: FilledTable[]
+  /** Hears what the changes of its tables have to tell. */
+  hear?: (remarks: Words[]) => void
 }
 
 /** Whom a query counts for: a person, or a guest by their address. */
@@ -38,12 +40,14 @@ export interface FilledTable extends Sql {
   change?: {
     /**
      * The address of a module whose default export makes the change from the settings: a row in, a row out. What it
-     * throws is a refusal.
+     * throws is a refusal. Its `told` may say something of all rows.
      */
     module: string
     settings: unknown
     /** All rows pass once before, with `true` beside them, and nothing is made of them. */
     looksFirst?: boolean
+    /** Whether anybody wants to know what it has to tell. */
+    tells?: boolean
     /** Those of the table, written as SQL. */
     columns: string[]
   }
@@ -72,6 +76,7 @@ export type RunnerMessage =
   | { fault: keyof typeof faults }
   | { rejected: string }
   | { refused: Words }
+  | { told: Words[] }
 
 const faults = {
   size: () => new Refused(say`数据量过大，请缩小查询范围`),
@@ -226,6 +231,7 @@ function ask(runner: ChildProcess, job: RunnerJob): Promise<Row[]> {
       if ('fault' in message) return end(faults[message.fault]())
       if ('rejected' in message) return end(new QueryFault(message.rejected))
       if ('refused' in message) return end(new Refused(readWords(message.refused)))
+      if ('told' in message) return job.hear?.(message.told.map(readWords))
       for (const values of message.rows) {
         const row: Row = {}
         message.names.forEach((name, at) => (row[name] = values[at] ?? null))

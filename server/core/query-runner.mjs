@@ -3,6 +3,7 @@ import { pathToFileURL } from 'node:url'
 import { endWithServer } from './end-with-server.mjs'
 import { letterPlaces } from './letter-places.mjs'
 
+/** @import { Words } from '../../common/sentence' */
 /** @import { SqlValue } from './database' */
 /** @import { FilledTable, RunnerJob, RunnerMessage } from './query-pool' */
 
@@ -107,10 +108,12 @@ class RowFault extends Error {
 /** What records keep for lists and rights alone. Queries of designers that ask for every column find it, too. */
 const hiddenColumn = /^zolva_(order|company)(:\d+)?$/
 
+/** @typedef {{ (row: SqlValue[], isFirstLook: boolean): SqlValue[], told?: () => Words[] }} RowChange */
+
 /**
  * What changes rows, by the address of its module. The compiler is loaded for those alone who need it, and would load a module
  * anew each time.
- * @type {Map<string, Promise<{ default: (settings: unknown) => (row: SqlValue[], isFirstLook: boolean) => SqlValue[] }>>}
+ * @type {Map<string, Promise<{ default: (settings: unknown) => RowChange }>>}
  */
 const changes = new Map()
 
@@ -132,7 +135,7 @@ async function copyChanged(
   source,
   copies,
   { name, text, values },
-  { module, settings, looksFirst, columns },
+  { module, settings, looksFirst, tells, columns },
 ) {
   const { default: makeChange } = await loadChange(module)
   const change = makeChange(settings)
@@ -153,6 +156,7 @@ async function copyChanged(
   } finally {
     copies.exec('commit')
   }
+  if (tells) await send({ told: change.told?.() ?? [] })
 }
 
 /**

@@ -65,7 +65,8 @@ export function runnableQuery(set: DataSet, fileOf: (connection: string) => stri
     ...(set.change ? { text: `select * from ${set.name}`, values: [] } : wholeQuery(set, sources)),
     tables: sources.map((source) => {
       const { name, connection, change } = source
-      const filled = { name, ...(change && { change: { ...change, columns: typedColumns(source) } }) }
+      const tells = source.node === set.node
+      const filled = { name, ...(change && { change: { ...change, tells, columns: typedColumns(source) } }) }
       return connection === undefined
         ? { ...filled, ...wholeQuery(source, sources) }
         : { ...filled, ...wholeQuery(source), file: fileOf(connection) }

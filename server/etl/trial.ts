@@ -1,8 +1,7 @@
 import { mostShown, type EtlGraph, type EtlMeta, type EtlNode, type LinkMeta } from '../../common/etl/process'
 import { inputsOf } from '../../common/etl/sources'
 import { nodesOnCycles, readGraph } from '../../common/flow/graph'
-import { say, typed, type Words } from '../../common/sentence'
-import { shortened } from '../../common/shortened'
+import { say, type Words } from '../../common/sentence'
 import type { Connection } from '../company/company'
 import { allConnections } from '../company/connections'
 import type { Row } from '../core/database'
@@ -14,7 +13,6 @@ import { dataSets, isSilent, nameOf, passesOn, type NodeSet } from './nodes'
 import { parameterValues } from './parameters'
 import { createReader, type Reader } from './reader'
 import { storedMeta } from './stored'
-import { washer, washing, type Washing } from './wash'
 
 export interface NodeResult {
   node: EtlNode
@@ -92,11 +90,13 @@ export async function runTrial(
   async function produce(set: NodeSet): Promise<Omit<NodeResult, 'node'>> {
     const query = runnableQuery(set, reader.fileOf)
     const text = `select * from (\n${query.text}\n) limit ${mostShown + 1}`
-    const found = await reader.read({ ...query, text, hasLongNumbers: true }, { mostSize: room })
+    const told: Words[] = []
+    const hear = (remarks: Words[]) => void told.push(...remarks)
+    const found = await reader.read({ ...query, text, hear, hasLongNumbers: true }, { mostSize: room })
     const warnings = [
       ...(set.warnings ?? []),
       ...textFaults(set.comparisons ?? [], ({ node }) => runs.get(node)?.result.rows ?? []),
-      ...(await unreadDates(set, reader)),
+      ...told,
       ...(await droppedAmounts(set, reader)),
     ].filter(Boolean)
     const produced = {
@@ -151,41 +151,6 @@ function queryText(set: NodeSet, count: number, connections: Connection[]): Word
     .map(({ name }) => name)
   if (changed.length) notes.push(say`${changed}的数据在查询后又经过清洗或转换为数字、日期，不全在查询语句中`)
   return notes.reduceRight<Words>((rest, note) => say`-- ${note}\n${rest}`, printedQuery(wholeQuery(set)))
-}
-
-/** What the designer reads of texts in columns for dates that are no date, or could be two. */
-async function unreadDates(node: DataSet, reader: Reader): Promise<Words[]> {
-  // An input reads what people have written before its own query.
-  const set = waysTo(node).find((each) => each.change && each.node === node.node)
-  if (!set) return []
-  const settings = set.change?.settings as Washing
-  const fields: string[] = []
-  const rules = settings.rules.map((rule) => {
-    if (rule.name !== 'dateformat') return rule
-    const cols = rule.cols?.map((field) => {
-      const at = fields.push(field.fieldname) - 1
-      return { ...field, unread: [`none ${at}`, `several ${at}`] }
-    })
-    return { ...rule, cols }
-  })
-  if (!fields.length) return []
-  // All fields go at once: there may be a million rows to wash.
-  const names = fields.flatMap((_, at) => [`none ${at}`, `several ${at}`])
-  const unread = { ...settings, rules, names }
-  const counts = names.map((name, at) => `count("${name}") as count${at}, min("${name}") as text${at}`)
-  const query = runnableQuery(
-    { ...set, columns: washer(unread).columns, change: washing(unread) },
-    reader.fileOf,
-  )
-  const [found = {}] = await reader.read({ ...query, text: `select ${counts.join(', ')} from ${set.name}` })
-  return names.flatMap((_, at) => {
-    const count = Number(found[`count${at}`])
-    const [field, text] = [typed(fields[at >> 1] ?? ''), typed(shortened(String(found[`text${at}`])))]
-    if (!count) return []
-    return at % 2
-      ? say`字段[${field}]中有 ${count} 个日期可能是两个不同的日期，如“${text}”，没有转换`
-      : say`字段[${field}]中有 ${count} 个值不是日期，如“${text}”，没有转换`
-  })
 }
 
 /** Two sales can be alike in all fields: a union that takes out equal rows loses one of them. */

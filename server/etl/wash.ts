@@ -1,14 +1,14 @@
 import { createHash } from 'node:crypto'
 import { isBlank, isDash } from '../../common/blank'
 import { dateOfCell } from '../../common/cell-content'
-import type { WashField, WashRule } from '../../common/etl/process'
+import type { WashRule } from '../../common/etl/process'
 import { inOrder } from '../../common/etl/sources'
 import { halfWidth } from '../../common/half-width'
 import { numberFault, typeAfter, typeOfPattern } from '../../common/etl/wash-types'
 import { isTwoDates, orderFinder } from '../../common/read-date'
 import { readNumber } from '../../common/read-number'
 import { storedNumber } from '../../common/rounding'
-import { say, typed as quoted } from '../../common/sentence'
+import { say, typed as quoted, type Words } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import type { SqlValue } from '../core/database'
 import { refuse, Refused } from '../core/refusal'
@@ -24,6 +24,8 @@ type Change = (row: Row, isFirstLook?: boolean) => void
 class WashedColumns {
   private width: number
   private places: Map<Column, number>
+  /** Texts among dates that are none, or could be two. */
+  readonly unread: { field: string; isTwo: boolean; count: number; text: string }[] = []
 
   constructor(public all: Column[]) {
     this.all = all.map((column) => ({ ...column }))
@@ -135,11 +137,6 @@ function letterSource(): () => string {
 
 const hashed = (algorithm: string) => (columns: WashedColumns, rule: WashRule) =>
   changeText(columns, namesOf(rule), (text) => createHash(algorithm).update(text).digest('hex'))
-
-interface DateField extends WashField {
-  /** The fields that get the texts that are no date, and those that could be two. */
-  unread?: [none: string, several: string]
-}
 
 /** Some count the seconds since 1970, or the milliseconds. Read as a date that would be another one. */
 const countsSeconds = (value: SqlValue) => typeof value === 'number' && /^\d{10}(\d{3})?$/.test(String(value))
@@ -259,9 +256,10 @@ const rules: Record<string, (columns: WashedColumns, rule: WashRule) => Change |
     changeText(columns, namesOf(rule), (text) => halfWidth(text).replaceAll('\u3000', ' ')),
   dateformat(columns, { cols = [] }) {
     if (!cols.length) refuse('没有选择字段')
-    const changes = cols.map(({ fieldname, formatstr = '', unread }: DateField): Change => {
+    const changes = cols.map(({ fieldname, formatstr = '' }): Change => {
       const place = columns.placeOf(fieldname)
-      const lost = unread?.map((name) => columns.target(name))
+      const unread = [false, true].map((isTwo) => ({ field: fieldname, isTwo, count: 0, text: '' }))
+      columns.unread.push(...unread)
       const hasTime = !/[yMdW]/.test(formatstr)
       const isText = typeOfPattern(formatstr) === 'text'
       // "3/4/2026" is clear beside "25/4/2026".
@@ -280,8 +278,9 @@ const rules: Record<string, (columns: WashedColumns, rule: WashRule) => Change |
         const text = written(value)
         // Among texts it can be found, among dates it would count as one.
         row[place] = text ?? (isText || countsSeconds(value) ? value : null)
-        const target = text === undefined ? lost?.[Number(isTwoDates(textOf(value)))] : undefined
-        if (target !== undefined && textOf(value).trim() && !isDash(value)) row[target] = textOf(value)
+        if (text !== undefined || !textOf(value).trim() || isDash(value)) return
+        const lost = unread.find(({ isTwo }) => isTwo === isTwoDates(textOf(value)))
+        if (lost && !lost.count++) lost.text = textOf(value)
       }
     })
     return (row, isFirstLook) => changes.forEach((change) => change(row, isFirstLook))
@@ -307,7 +306,10 @@ export interface Washing {
 }
 
 /** Made once more where the rows are. */
-export default (washing: Washing) => washer(washing).wash
+export default (washing: Washing) => {
+  const { wash, told } = washer(washing)
+  return Object.assign(wash, { told })
+}
 
 export const washing = (settings: Washing): RowChange => ({
   module: import.meta.url,
@@ -329,6 +331,15 @@ export function washer({ columns: entering, rules: wanted, names }: Washing) {
   const places = leaving.map(({ name, type }) => ({ place: columns.placeOf(name), type }))
   return {
     columns: leaving.map(({ name, type }): Column => ({ name, type })),
+    /** What the designer reads of texts in columns for dates. */
+    told: (): Words[] =>
+      columns.unread
+        .filter(({ count }) => count)
+        .map(({ field, isTwo, count, text }) =>
+          isTwo
+            ? say`字段[${quoted(field)}]中有 ${count} 个日期可能是两个不同的日期，如“${quoted(shortened(text))}”，没有转换`
+            : say`字段[${quoted(field)}]中有 ${count} 个值不是日期，如“${quoted(shortened(text))}”，没有转换`,
+        ),
     wash(row: Row, isFirstLook = false): Row {
       const washed = [...row]
       for (const change of changes) change(washed, isFirstLook)
