@@ -16,6 +16,7 @@ import { prepareCompany } from './setup/prepare'
 import { slipsIn } from './setup/slips'
 import { keepRemovingOrphans } from './files/orphans'
 import { noteEarlierNames } from './files/record-files'
+import { settleTexts } from './mail/texts'
 import { outboxFile } from './outside/outbox'
 import { noteEarlierTasks } from './rights/task-access'
 
@@ -41,6 +42,7 @@ async function start(): Promise<void> {
   for (const line of news) console.info(line)
   if (passwords.note) console.info(passwords.note)
   noteEarlierNames(db)
+  await settleTexts(db)
   if (settings.companyFolder) for (const slip of slipsIn(db)) console.warn(slip)
   await company.fillFolder?.(db, settings.dataFolder, new Date())
   const encodingKey = settings.encodingKey || storedEncodingKey(settings.dataFolder)

@@ -703,10 +703,28 @@ create table mails (
   reply_to text not null default '', -- where it asks answers to go, joined by ","; empty: to the sender
   message_id text not null default '', -- how mails outside name it
   thread text not null default '', -- the ids of the mails before it, joined by " ": it answers the last one
-  content text not null default '' -- HTML
+  text text not null default '', -- of the texts below
+  size integer not null default 0 -- of that text, in bytes
 );
 
 create index mails_of_person on mails (owner, folder, time);
+create index mails_of_text on mails (text);
+
+-- What mails say, in HTML. All copies of a mail share one, which goes with the last of them.
+create table mail_texts (
+  text text not null,
+  place integer not null, -- of this piece
+  content text not null,
+  primary key (text, place)
+);
+
+create trigger mail_deleted after delete on mails begin
+  delete from mail_texts where text = old.text and not exists (select 1 from mails where text = old.text);
+end;
+
+create trigger mail_rewritten after update of text on mails when old.text <> new.text begin
+  delete from mail_texts where text = old.text and not exists (select 1 from mails where text = old.text);
+end;
 
 -- Addresses outside the platform that people send from and receive at.
 create table mail_accounts (

@@ -8,6 +8,7 @@ import { fileStore } from '../files/store'
 import { addFiles } from '../mail/attachments'
 import { mailboxOf } from '../mail/played-server'
 import { addMail, type Folder } from '../mail/store'
+import { withTexts, type NamedText } from '../mail/texts'
 import { readDemoFile } from './files'
 
 interface DemoMail {
@@ -57,7 +58,8 @@ export async function fillMails(db: Db, dataFolder: string, now: Date): Promise<
   await mkdir(mailbox, { recursive: true })
   await copyFile(pathOf('waiting.eml'), join(mailbox, '1.eml'))
 
-  db.transaction(() => {
+  const contents = mails.map(({ content }) => content.join('\n').replace('{desk.png}', pictureText))
+  const addAll = (texts: NamedText[]) => {
     db.run('insert into taken_files (path) values (?)', source)
     for (const person of accounts) addAccount(db, person)
     mails.forEach((mail, place) => {
@@ -76,11 +78,12 @@ export async function fillMails(db: Db, dataFolder: string, now: Date): Promise<
         account: isInternal ? '' : `${mail.owner}@example.com`,
         time: new Date(now.getTime() - mail.hoursAgo * 3_600_000).toISOString(),
         read: Number(mail.read ?? false),
-        content: mail.content.join('\n').replace('{desk.png}', pictureText),
+        ...texts[place],
       })
       addFiles(db, { id, owner: mail.owner }, attachments[place] ?? [], now)
     })
-  })
+  }
+  await withTexts(db, contents, (texts) => db.transaction(() => addAll(texts)))
 }
 
 const pictureText = () => `data:image/png;base64,${readFileSync(pathOf('desk.png'), 'base64')}`

@@ -9,7 +9,8 @@ import { filesOfMail } from './attachments'
 import type { Letter } from './composer'
 import { workInProcess } from './mail-process'
 import { recipientsIn } from './recipients'
-import { contentOf, type MailHead } from './store'
+import type { MailHead } from './store'
+import { contentOf } from './texts'
 
 /** Writes the mail to a file as it travels, and gives its path. */
 export async function compose(letter: Letter, context: CallContext): Promise<string> {

@@ -10,11 +10,14 @@ import { noteDelivered } from './outside'
 import { checkRoom } from './quota'
 import { isSending } from './sending'
 import { claimKey, entryOf, ownMail, versionOf, writableMail, type MailHead } from './store'
+import type { NamedText } from './texts'
 import { threadAfter } from './threads'
 
 /** A mail as its page sends it. */
 export interface WrittenMail {
   mail: MailMessage
+  /** What it says, as it has been stored. */
+  text: NamedText
   /** The `id` names the mail that this one is a copy of. */
   isCopy: boolean
   /** Made up by the page: what comes twice under it is one mail. */
@@ -131,7 +134,7 @@ function checkIsLatest({ editkey, basekey }: WrittenMail, stored: MailHead): voi
 }
 
 function writeMail(
-  { mail, editkey }: WrittenMail,
+  { mail, text, editkey }: WrittenMail,
   stored: MailHead,
   thread: string,
   { db, user, now }: CallContext,
@@ -140,14 +143,15 @@ function writeMail(
   const account = isInternal ? undefined : findAccount(db, user, mail.mailfrom)
   db.run(
     `update mails set folder = 'draft', internal = ?, sender = ?, account = ?, recipients = ?, copies = ?,
-       title = ?, content = ?, time = ?, editkey = ?, thread = ? where id = ?`,
+       title = ?, text = ?, size = ?, time = ?, editkey = ?, thread = ? where id = ?`,
     Number(isInternal),
     isInternal ? entryOf(user) : (account?.email ?? ''),
     account?.email ?? '',
     mail.mailto,
     mail.mailcc,
     mail.title,
-    mail.content,
+    text.text,
+    text.size,
     now.toISOString(),
     editkey,
     thread,

@@ -14,11 +14,11 @@ import type { MailboxNotes } from './mailbox-notes'
 import { portionsOf } from './portions'
 import { storableMail, type StorableMail } from './storable'
 import { addMail } from './store'
+import { withTexts, type NamedText } from './texts'
 
 /** A mail with files that belong to nothing yet. */
-export interface NewMail {
+export interface NewMail extends Pick<StorableMail, 'row' | 'content'> {
   waiting: WaitingMail
-  row: StorableMail['row']
   files: (StoredFile & { name: string })[]
 }
 
@@ -28,12 +28,12 @@ export async function readFetched(
   context: CallContext,
 ): Promise<NewMail> {
   const read = path && (await workInProcess('read', { path, folder }, context.user.code))?.value
-  const { row, files } = read || unreadMail({ path, head, ...waiting })
+  const { files, ...mail } = read || unreadMail({ path, head, ...waiting })
   const store = storeOf(context)
   const kept = []
   for (const { received, name } of files) kept.push({ ...(await store.keep(received, name)), name })
   if (path) await store.drop(path)
-  return { waiting, row, files: kept }
+  return { ...mail, waiting, files: kept }
 }
 
 function unreadMail({ path, head, size }: FetchedMail): StorableMail {
@@ -60,16 +60,20 @@ export async function storeMails(
   const { db, now } = context
   const { owner } = account
   const unwanted = new Set(mails)
-  const add = ({ waiting, row, files }: NewMail) => {
+  const add = ({ waiting, row, files }: NewMail, text?: NamedText) => {
     if (notes.has(waiting.uid)) return false
-    const id = addReceived(row, waiting, account, db)
+    const id = addReceived({ ...row, ...text }, waiting, account, db)
     notes.add(waiting, id)
     addFiles(db, { id, owner }, files, now)
     return true
   }
   try {
-    for (const some of portionsOf(mails, storedAtOnce, ({ row }) => row.content.length)) {
-      for (const mail of db.transaction(() => some.filter(add))) unwanted.delete(mail)
+    for (const some of portionsOf(mails, storedAtOnce, ({ content }) => content.length)) {
+      const contents = some.map(({ content }) => content)
+      const added = await withTexts(db, contents, (texts) =>
+        db.transaction(() => some.filter((mail, at) => add(mail, texts[at]))),
+      )
+      for (const mail of added) unwanted.delete(mail)
       await yieldToOthers()
     }
   } finally {
@@ -80,13 +84,25 @@ export async function storeMails(
   }
 }
 
-/** Tells in the inbox what is not there. */
-export function addNotice(title: string, text: string, account: AccountRow, { db, now }: CallContext): void {
-  addReceived(storableMail(notice(text, title)).row, { received: now, isRead: false }, account, db)
+/** Tells in the inbox what is not there, and does all that with `note` or nothing. */
+export async function addNotice(
+  title: string,
+  text: string,
+  account: AccountRow,
+  { db, now }: CallContext,
+  note: () => void,
+): Promise<void> {
+  const { row, content } = storableMail(notice(text, title))
+  await withTexts(db, [content], ([named]) =>
+    db.transaction(() => {
+      note()
+      addReceived({ ...row, ...named }, { received: now, isRead: false }, account, db)
+    }),
+  )
 }
 
 function addReceived(
-  row: StorableMail['row'],
+  row: StorableMail['row'] & Partial<NamedText>,
   { received, isRead }: Pick<WaitingMail, 'received' | 'isRead'>,
   { owner, email }: AccountRow,
   db: Db,

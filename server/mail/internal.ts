@@ -2,14 +2,11 @@ import { randomUUID } from 'node:crypto'
 import { say, typed } from '../../common/sentence'
 import { refuse, type CallContext } from '../core/operation'
 import { eachInPieces } from '../core/pace'
-import { dailyAllowance, megabyte } from '../core/quota'
+import { dailyAllowance } from '../core/quota'
 import { addFiles, copyFiles, dropFiles } from './attachments'
 import { isFull, roomFor, roomOf } from './quota'
 import { usersIn } from './recipients'
-import { addMail, contentOf, type MailHead } from './store'
-
-/** Everybody gets the text once more, in one go. */
-const mostMegabytes = 100
+import { addMail, type MailHead } from './store'
 
 /** Whoever deletes what they sent has room for more, and the others have less. */
 export const sentDaily = { most: 10_000, megabytes: 1000 }
@@ -24,16 +21,13 @@ export async function deliverInside(mail: MailHead, context: CallContext): Promi
   const named = [...usersIn(db, mail.recipients), ...usersIn(db, mail.copies)]
   const people = [...new Map(named.map((person) => [person.code, person])).values()]
   if (!people.length) refuse('请选择收件人')
-  const content = contentOf(db, mail)
-  if (Buffer.byteLength(content) * people.length > mostMegabytes * megabyte)
-    refuse('正文中的图片太大，收件人太多，请把图片作为附件发送')
   await eachInPieces(people, ({ code, name }) => {
     if (isFull(roomOf(db, code))) refuse(say`邮件没有发送：${typed(name)} 的邮箱已满`)
     if (isFull(roomFor(db, code, mail.sender)))
       refuse(say`邮件没有发送：${typed(name)} 的邮箱中您的邮件太多，请其先彻底删除一些`)
   })
 
-  countSent(context.user.code, now, Buffer.byteLength(content) * people.length, people.length)
+  countSent(context.user.code, now, mail.size * people.length, people.length)
 
   const deliveries: { id: string; owner: string; files: Awaited<ReturnType<typeof copyFiles>> }[] = []
   try {
@@ -42,13 +36,13 @@ export async function deliverInside(mail: MailHead, context: CallContext): Promi
     }
     db.transaction(() => {
       for (const { id, owner, files } of deliveries) {
-        const { internal, sender, recipients, copies, title } = mail
+        const { internal, sender, recipients, copies, title, text, size } = mail
         addMail(db, {
           id,
           owner,
           folder: 'inbox',
           time: now.toISOString(),
-          ...{ internal, sender, recipients, copies, title, content },
+          ...{ internal, sender, recipients, copies, title, text, size },
         })
         addFiles(db, { id, owner }, files, now)
       }

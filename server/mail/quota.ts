@@ -16,7 +16,7 @@ export interface Room {
 function usedBy(db: Db, person: string, kind = 'true', ...values: string[]): Room {
   const { mails = 0, bytes = 0 } =
     db.one<Room>(
-      `select count(*) as mails, total(octet_length(content) +
+      `select count(*) as mails, total(size +
          (select total(size) from files where model = 'mail' and record_key = mails.id)) as bytes
        from mails where owner = ? and ${kind}`,
       ...[person, ...values],

@@ -6,7 +6,8 @@ import { storeOf } from '../files'
 import { sendFile } from '../files/download'
 import type { FileRow } from '../files/owners'
 import { filesOfMail } from './attachments'
-import { contentOf, knownMail, ownMail, versionOf, type MailHead } from './store'
+import { knownMail, ownMail, versionOf, type MailHead } from './store'
+import { contentOf } from './texts'
 
 const storedMail = (mail: MailHead, db: Db): StoredMail => ({
   id: mail.id,

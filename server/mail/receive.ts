@@ -206,11 +206,11 @@ async function leaveBehind(
       }),
     ),
   )
-  db.transaction(() => {
+  const setOpened = () => {
     notes.setOpened()
-    if (!mails.length) return
-    const title = `${mails.length} 封较早的邮件没有收取`
-    const text = `${account.email} 中的邮件太多，这里只收取了最新的。较早的 ${mails.length} 封仍在原来的邮箱中，请到邮箱网站查看。`
-    addNotice(title, text, account, context)
-  })
+  }
+  if (!mails.length) return setOpened()
+  const title = `${mails.length} 封较早的邮件没有收取`
+  const text = `${account.email} 中的邮件太多，这里只收取了最新的。较早的 ${mails.length} 封仍在原来的邮箱中，请到邮箱网站查看。`
+  await addNotice(title, text, account, context, setOpened)
 }

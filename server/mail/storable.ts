@@ -8,7 +8,8 @@ type Columns =
   'sender' | 'sender_name' | 'recipients' | 'copies' | 'reply_to' | 'message_id' | 'thread' | 'title'
 
 export interface StorableMail {
-  row: Pick<MailHead, Columns> & { content: string }
+  row: Pick<MailHead, Columns>
+  content: string
   files: ParsedFile[]
 }
 
@@ -24,8 +25,8 @@ export const storableMail = (mail: Partial<ParsedMail>): StorableMail => ({
     message_id: threadOf([mail.messageId ?? '']),
     thread: threadOf(mail.thread ?? []),
     title: line(mail.title ?? ''),
-    content: clean(mail.content ?? ''),
   },
+  content: clean(mail.content ?? ''),
   files: (mail.files ?? []).map(({ received, name }) => ({ received, name: fileName(name) })),
 })
 

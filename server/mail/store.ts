@@ -1,11 +1,12 @@
 import { wentOn } from '../../common/wire/mail'
 import type { Db } from '../core/database'
 import { refuse, type User } from '../core/operation'
+import type { NamedText } from './texts'
 
 export type Folder = 'draft' | 'sent' | 'inbox' | 'trash'
 
-/** A mail without its text, which may be long. */
-export interface MailHead {
+/** A mail without what it says. */
+export interface MailHead extends NamedText {
   id: string
   owner: string
   folder: Folder | ''
@@ -31,15 +32,12 @@ export interface MailHead {
 export function ownMail(db: Db, { code }: User, key: string): MailHead | undefined {
   return db.one<MailHead>(
     `select id, owner, folder, internal, sender, sender_name, recipients, copies, title, account, time, read,
-       sending, delivered, fingerprint, editkey, reply_to, message_id, thread
+       sending, delivered, fingerprint, editkey, reply_to, message_id, thread, text, size
      from mails where id = ? and owner = ?`,
     key,
     code,
   )
 }
-
-export const contentOf = (db: Db, { id }: MailHead): string =>
-  db.one<{ content: string }>('select content from mails where id = ?', id)?.content ?? ''
 
 export const knownMail = (db: Db, user: User, key: string): MailHead =>
   ownMail(db, user, key) ?? refuse('邮件不存在或已被删除')
@@ -60,8 +58,7 @@ export function writableMail(db: Db, user: User, key: string): MailHead {
 /** Changes with each save: a page that stays open saves again and again under its own key. */
 export const versionOf = ({ editkey, time }: MailHead): string => editkey && `${editkey} ${time}`
 
-export type NewMail = Pick<MailHead, 'id' | 'owner' | 'folder' | 'time'> &
-  Partial<MailHead & { content: string }>
+export type NewMail = Pick<MailHead, 'id' | 'owner' | 'folder' | 'time'> & Partial<MailHead>
 
 export function addMail(db: Db, mail: NewMail): void {
   const columns = Object.entries(mail)

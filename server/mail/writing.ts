@@ -15,7 +15,8 @@ import {
 import { deliverInside } from './internal'
 import { deliverOutside } from './outside'
 import { isSending, onceAtATime } from './sending'
-import { contentOf, knownMail, ownMail, type MailHead } from './store'
+import { knownMail, ownMail, type MailHead } from './store'
+import { contentOf, withTexts } from './texts'
 
 const written = {
   data: record,
@@ -29,36 +30,47 @@ const written = {
 /** Pictures stand in the text. */
 const ofMail = { fields: written, right: 'user', bodyLimit: 40 * megabyte, changes: 'again' } as const
 
-const readWritten = ({ data, savetype, ...keys }: ValuesOf<typeof written>): WrittenMail => ({
-  mail: readMail(data),
-  isCopy: savetype === '1',
-  ...keys,
-})
+/** Has the text stored before anything else: that takes its time, and the rest is one step. */
+const withWritten =
+  <Result>(work: (sent: WrittenMail, context: CallContext) => Promise<Result>) =>
+  ({ data, savetype, ...keys }: ValuesOf<typeof written>, context: CallContext): Promise<Result> => {
+    const mail = readMail(data)
+    return withTexts(context.db, [mail.content], ([text]) =>
+      work({ mail, text, isCopy: savetype === '1', ...keys }, context),
+    )
+  }
 
 export const writingOperations = [
-  operation('savemail', ofMail, async (values, context) => {
-    const sent = readWritten(values)
-    const key = keyOf(sent, context)
-    checkNotSending(key)
-    const own = ownMail(context.db, context.user, key)
-    if (own?.folder === 'sent' && isSame(own, sent, context)) refuse('这封邮件先前已经发送成功，不需要再保存')
-    await storeDraft(sent, key, context)
-    // By now this mail is none of them, however long its page was open.
-    await dropAbandoned(context)
-    return sent.isCopy ? key : reply({})
-  }),
+  operation(
+    'savemail',
+    ofMail,
+    withWritten(async (sent, context) => {
+      const key = keyOf(sent, context)
+      checkNotSending(key)
+      const own = ownMail(context.db, context.user, key)
+      if (own?.folder === 'sent' && isSame(own, sent, context))
+        refuse('这封邮件先前已经发送成功，不需要再保存')
+      await storeDraft(sent, key, context)
+      // By now this mail is none of them, however long its page was open.
+      await dropAbandoned(context)
+      return sent.isCopy ? key : reply({})
+    }),
+  ),
 
   // No answer is kept: whoever sends it again may be told that nobody knows whether it went out.
-  operation('sendmail', { ...ofMail, changes: undefined, changesUnnamed: true }, async (values, context) => {
-    const sent = readWritten(values)
-    const key = keyOf(sent, context)
-    const own = ownMail(context.db, context.user, key)
-    if (own?.folder === 'sent') return checkIsSame(own, sent, context)
-    const isRepeat = isSending(key)
-    if (isRepeat) knownMail(context.db, context.user, key)
-    await onceAtATime(key, () => send(sent, key, context))
-    return isRepeat ? checkIsSame(knownMail(context.db, context.user, key), sent, context) : reply({})
-  }),
+  operation(
+    'sendmail',
+    { ...ofMail, changes: undefined, changesUnnamed: true },
+    withWritten(async (sent, context) => {
+      const key = keyOf(sent, context)
+      const own = ownMail(context.db, context.user, key)
+      if (own?.folder === 'sent') return checkIsSame(own, sent, context)
+      const isRepeat = isSending(key)
+      if (isRepeat) knownMail(context.db, context.user, key)
+      await onceAtATime(key, () => send(sent, key, context))
+      return isRepeat ? checkIsSame(knownMail(context.db, context.user, key), sent, context) : reply({})
+    }),
+  ),
 
   operation('gettmp', { right: 'user' }, (_, { db, user }) =>
     db.one<Omit<MailSignature, 'copercode'>>(
