@@ -54,6 +54,8 @@ export const isRefusal = (reply: SignInReply): boolean => !isAccepted(reply) && 
 export function beginSession(user: string, password: string, isRemembered: boolean): void {
   keepUser(user, password, isRemembered)
   tellBrowser()
+  // The new session has ended the former one.
+  forget('signedout')
 }
 
 function keepUser(user: string, password: string, isRemembered: boolean): void {

@@ -6,7 +6,7 @@ import { open, restart, switchTab } from '@shell/kit/pages'
 import { events } from '@shell/lib/events'
 import { beginSession, signInAgain, tellSignOut } from '@shell/lib/sign-in'
 import { store, stored } from '@shell/lib/storage'
-import { getDataInfo, saveDataInfo } from '@shell/lib/store'
+import { clearTable, getDataInfo, saveDataInfo } from '@shell/lib/store'
 import { toast } from '@shell/lib/toast'
 import { doLoginOut } from '../profile/sign-out'
 import { checkVer, isNewer } from './check-version'
@@ -57,6 +57,10 @@ function remembered(row: { url: string; remind: string; dentity: string | null }
 
 let scope = effectScope()
 const openPage = () => scope.run(useSignIn) as ReturnType<typeof useSignIn>
+const hasStarted = () =>
+  vi.waitFor(() =>
+    expect(device.net.request).toHaveBeenCalledWith('GET', expect.stringContaining('appver'), undefined, {}),
+  )
 
 beforeEach(() => {
   vi.clearAllMocks()
@@ -108,12 +112,26 @@ test.each([
 ])('nobody is signed in by what $url left with remind $remind', async ({ user, ...row }) => {
   remembered(row)
   const { form } = openPage()
-  await vi.waitFor(() =>
-    expect(device.net.request).toHaveBeenCalledWith('GET', expect.stringContaining('appver'), undefined, {}),
-  )
+  await hasStarted()
   await nextTick()
   expect(form.user).toBe(user)
   expect([attempts, stored('password')]).toEqual([[], ''])
+})
+
+test('the name of the last user comes neither after a sign-out nor in between what somebody types', async () => {
+  remembered({ url: server, remind: '0', dentity: null })
+  store('signedout', '<li>')
+  const { form } = openPage()
+  await hasStarted()
+  expect([form.user, vi.mocked(clearTable).mock.calls]).toEqual(['', [['userInfo']]])
+
+  vi.clearAllMocks()
+  const box = document.body.appendChild(document.createElement('input'))
+  box.focus()
+  const { form: typedInto } = openPage()
+  await hasStarted()
+  box.remove()
+  expect([typedInto.user, vi.mocked(clearTable).mock.calls]).toEqual(['', []])
 })
 
 test('without an address the settings come first, and the start goes on after them', async () => {
@@ -171,9 +189,7 @@ test.each([
 ])('%s is changed first', async (_, password, reply) => {
   loginReply = reply
   const { form, submit } = openPage()
-  await vi.waitFor(() =>
-    expect(device.net.request).toHaveBeenCalledWith('GET', expect.stringContaining('appver'), undefined, {}),
-  )
+  await hasStarted()
   Object.assign(form, { user: 'li ', password })
   submit()
   await vi.waitFor(() =>
@@ -216,9 +232,7 @@ test('a user who has to change the password meanwhile keeps the session, and is 
 
 test('a password that is not to be remembered is kept for this page alone', async () => {
   const { form, isRemembering, submit } = openPage()
-  await vi.waitFor(() =>
-    expect(device.net.request).toHaveBeenCalledWith('GET', expect.stringContaining('appver'), undefined, {}),
-  )
+  await hasStarted()
   isRemembering.value = false
   Object.assign(form, { user: 'li', password: 'pass' })
   submit()

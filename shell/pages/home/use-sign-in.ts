@@ -19,7 +19,7 @@ import {
   type SignInReply,
 } from '@shell/lib/sign-in'
 import { store, stored } from '@shell/lib/storage'
-import { getDataInfo, saveDataInfo, type Table } from '@shell/lib/store'
+import { clearTable, getDataInfo, saveDataInfo, type Table } from '@shell/lib/store'
 import { showLoading, tellFailure, toast } from '@shell/lib/toast'
 import { keepUserCard, type UserCard } from '@shell/lib/user-card'
 import { checkVer } from './check-version'
@@ -75,9 +75,12 @@ export function useSignIn() {
     const [server, last] = [await newest('urlInfo'), await newest('userInfo')]
     if (!baseurl() && server?.url) store('hosturl', server.url)
     if (server?.remind === '1' && !stored('remember')) store('remember', '1')
+    // The app was closed before it had forgotten the user.
+    if (last?.name && last.name === decode(stored('signedout'))) return void (await clearTable('userInfo'))
     // The user of one server says nothing to another.
     if (!last?.name || server?.url !== baseurl()) return
-    form.user ||= String(last.name)
+    // The name would come in between what somebody is typing.
+    if (!(document.activeElement instanceof HTMLInputElement)) form.user ||= String(last.name)
     if (stored('remember') !== '1' || !last.dentity) return
     store('usercode', last.name)
     store('password', last.dentity)
