@@ -89,3 +89,16 @@ test('a quick search that is emptied shows the whole list again, also when it is
   await expect.poll(rows).toBeGreaterThan(5)
   expect(await text.inputValue()).toBe('')
 })
+
+test('a button over a list takes the click that leads out of a filter, and goes by what was typed there', async () => {
+  const page = await openAs('sunyue', '/show?formid=order_list')
+  await page.locator('tbody tr:not(.gap)').first().waitFor()
+  await page.route(/typeid=order_list/, async (route) => {
+    await new Promise((later) => setTimeout(later, 500))
+    await route.continue()
+  })
+  await write(page.getByLabel('城市'), '南岭')
+  const analysis = page.waitForEvent('popup')
+  await page.getByRole('button', { name: '多维分析' }).click({ delay: 100 })
+  await (await analysis).getByText('南岭').first().waitFor()
+})
