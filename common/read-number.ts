@@ -14,7 +14,7 @@ export const mostDigits = 15
  * "两" is a weight, too.
  */
 const noUnit = {
-  han: '〇零一二三四五六七八九十壹贰貳叁參肆伍陆陸柒捌玖拾廿卅百佰千仟万萬亿億兆半成折角年月日号號时時点點分秒刻借贷貸',
+  han: '〇零一二三四五六七八九十壹贰貳叁參肆伍陆陸柒捌玖拾廿卅百佰千仟万萬亿億兆打半成折角年月日号號时時点點分秒刻借贷貸',
   latin: '[kKwM]|[mb]n|[mb]io|mrd|tsd|hundred|thousand|[mb]illion|dozen|lakh|crore|[ap]m|AM|PM|[CcDd][Rr]',
 }
 /** "12元", "12 kg". Latin letters stand apart: "12o" is a slip. */

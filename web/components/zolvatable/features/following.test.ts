@@ -398,6 +398,18 @@ test('a price that was pasted beside an unknown code stays for the right one, an
   expect(told()).toEqual([['P1', 5, 3, 15]])
 })
 
+test('a quantity in packs is one only for a line that counts in these', async () => {
+  const { grid, enter, told } = open([
+    { qty: 1, unit: '把' },
+    { qty: 1, unit: '箱' },
+    { qty: 1, unit: '打' },
+  ])
+  for (const [at, text] of ['3把', '3箱', '3 打'].entries()) await enter('qty', text, 'typed', undefined, at)
+  expect(told().map(([, , qty]) => qty)).toEqual([3, 3, 3])
+  await grid.pasteBlock(grid.pageData[0] ?? {}, 'qty', [['4打'], ['4包'], ['4打']])
+  expect(told().map(([, , qty]) => qty)).toEqual([null, null, 4])
+})
+
 test('a price that one code has brought makes room for that of another', async () => {
   const contract = { ...product({ retfield: 'contract,price' }), field: 'contract' }
   const { enter, told } = open([{ qty: 2 }], { cols: [product(), contract, ...byFormula] })

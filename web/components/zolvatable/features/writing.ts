@@ -18,6 +18,7 @@ import { beginEntry, enterCode, momentsOf, type RecordEntry } from '@/components
 import type { ReferCondition } from '@/components/host/refer'
 import { tellFaults, type CellFaults } from '../cell-faults'
 import { cellForm } from '../core/cell-form'
+import { inOwnUnit } from '../core/line-unit'
 import type { Grid, GridFeature } from '../grid'
 import { allCellRows } from './all-cell-rows'
 import { editorOf, type EditorPlace } from './editing'
@@ -146,14 +147,16 @@ export const writing: GridFeature<Writing> = (grid) => {
     entered: unknown,
     way: Way,
     { among, isFirst }: Entry,
-    held: unknown,
+    row: Row,
   ): { value: unknown } | undefined {
+    const held = row[column.field ?? '']
     const form = among ? among.formOf(column) : formOf(column, way)
+    const counted = form.kind === 'number' ? inOwnUnit(entered, row, column) : entered
     const isPicked = Array.isArray(entered)
     const isNothing = among && isDash(entered) && form.kind !== 'text' && form.kind !== 'choice'
     const found = isPicked
       ? readPicked(entered, held, form)
-      : readValue(isNothing ? '' : entered, form, way === 'typed' ? held : undefined)
+      : readValue(isNothing ? '' : counted, form, way === 'typed' ? held : undefined)
     const { fault } = found
     const { keepsKnown }: Manner = ways[way]
     const isTaken = !fault || fault === 'limited' || fault === 'rounded'
@@ -190,7 +193,7 @@ export const writing: GridFeature<Writing> = (grid) => {
       const found =
         isStored || option
           ? { value: option ? option.value : entered }
-          : read(column, entered, way, entry, row[field])
+          : read(column, entered, way, entry, row)
       if (!found) return
       const isReference = fieldOf(column).holds === 'reference'
       const isKnown = (isReference ? isSameCode : isSame)(found.value, row[field])
