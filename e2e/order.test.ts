@@ -96,7 +96,15 @@ test('a copy is put aside, given up, taken up again and saved as an order of its
 
   await button(page, '复制').click()
   await expect.poll(() => total(page)).toBe(amount)
+  const today = new Date().toLocaleDateString('sv', { timeZone: 'Asia/Shanghai' }).replaceAll('-', '/')
+  await expect
+    .poll(() => page.evaluate('[activehost.data.ddate, activehost.data.ddelivery]'))
+    .toEqual([today, ''])
+  await write(field(page, '折扣率'), '0.5')
   await write(contact, '副本联系人')
+  const half = Math.round(Number(amount.replaceAll(',', '')) * 50) / 100
+  const owed = half.toLocaleString('en-US', { minimumFractionDigits: 2 })
+  await expect.poll(() => total(page)).toBe(owed)
   await tool('暂存数据')
   await page.getByText('暂存完成').waitFor()
   await button(page, '放弃').click()
@@ -114,7 +122,7 @@ test('a copy is put aside, given up, taken up again and saved as an order of its
   await page.goto(server.page(copy))
   await page.reload()
   await expect.poll(() => contact.inputValue()).toBe('副本联系人')
-  expect(await total(page)).toBe(amount)
+  expect(await total(page)).toBe(owed)
 })
 
 test('what is done to filtered or ticked lines leaves the others alone, and the next order has all its lines', async () => {
