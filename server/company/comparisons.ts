@@ -118,6 +118,13 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = []) {
     return read.length > 0 && read.every(({ type }) => type === 'text')
   }
 
+  /** Whether a value is the whole right side of an "=" or "<>", or stands by itself in the list of an "in". */
+  function takesSeveral(place: number): boolean {
+    const [before, after] = [word(place - 1), word(place + 1)]
+    if (/^(==?|!=|<>)$/.test(before)) return closing.test(after) || divider.test(after)
+    return /^[(,]$/.test(before) && /^[),]$/.test(after) && word(next(place, -1, opening) - 1) === 'in'
+  }
+
   return {
     /** Where the condition begins and ends that compares a column, or the day of one, with something. */
     conditionOf(place: number): [start: number, end: number] | undefined {
@@ -126,6 +133,7 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = []) {
       const { start, end, others, isItself } = conditionAround(isDay ? first - 2 : place)
       return isItself && others.some((each) => comparison.test(each)) ? [start, end] : undefined
     },
+    takesSeveral,
     /** To a computed number every text is larger, while for columns the database converts texts. */
     meetsNumber: (place: number): boolean => meetsNumber(place) || usesOf(place).some(meetsNumber),
     hasSlashes: (place: number): boolean => usesOf(place).some(meetsSlashes),

@@ -167,3 +167,23 @@ it('leaves days as they were sent for other databases, which write them in their
   const sql = 'select 1 from visits where cday <= :p'
   expect(bindParameters({ sql, connection: 'old' }, user, { p: '2026/06/30' }).values).toEqual(['2026/06/30'])
 })
+
+it.each([
+  ["ccode = '{p}'", "ccode in ('10', '7')"],
+  ["('{p}' = '' or v.ccode={p}) and iamount > 1", "ccode in ('10', '7')"],
+  ['ccode in (:p)', "ccode in ('10', '7')"],
+  ["ccode not in ('007', :p)", "ccode not in ('007', '10', '7')"],
+  ["iif(ccode <> :p, 1, 0) and ccode > ''", "ccode not in ('10', '7', '')"],
+  ['iamount * 1 = :p', 'iamount in (10, 7)'],
+  // Not a comparison of one value.
+  ["',' || :p || ',' like '%,' || ccode || ',%'", "ccode in ('10', '7')"],
+])('compares each of several choices: %s', (sql, byHand) => {
+  const bound = bindParameters({ sql, origins }, user, { p: '10,7' })
+  expect(rows(bound.text, bound.values)).toEqual(rows(byHand))
+})
+
+it('takes a single choice with commas of its own as a whole, too', () => {
+  db.exec("insert into visits (ccode) values ('a,b')")
+  const bound = bindParameters({ sql: 'ccode = :p' }, user, { p: 'a,b' })
+  expect(rows(bound.text, bound.values)).toEqual(rows("ccode = 'a,b'"))
+})

@@ -1,5 +1,6 @@
 import { parameterName as name } from '../../common/parameter-name'
 import { say, typed } from '../../common/sentence'
+import { valuesIn } from '../../common/values-in'
 import { textOf } from '../core/call'
 import type { Sql, SqlValue } from '../core/database'
 import { refuse, type User } from '../core/operation'
@@ -108,18 +109,41 @@ export function bindParameters(
   }
 
   const fields = origins.flatMap((model) => [model, ...(model.bodies ?? [])]).flatMap((each) => each.fields)
-  const comparisons = comparisonsIn(tokensOf(sql), fields)
-  const text = mapTokens(sql, (token, place) => {
-    const value = valueIn(token)
-    if (value === undefined) return token
+  const all = tokensOf(sql)
+  const comparisons = comparisonsIn(all, fields)
+  const isSent = (token: string) =>
+    parameterNames(token, isKnown).some((name) => !isMacro(name) && Object.hasOwn(given, name))
+
+  function bindAt(place: number, token: string, value: SqlValue): string {
     if (numeral.test(String(value)) && comparisons.meetsNumber(place))
       return `cast(${bind(value)} as numeric)`
     // What designers have set themselves is written as they want it, and nobody knows how other databases write days.
-    const isSent = !connection && parameterNames(token, isKnown).some((name) => Object.hasOwn(given, name))
-    if (!isSent || !sentDay.test(String(value))) return bind(value)
+    if (connection || !isSent(token) || !sentDay.test(String(value))) return bind(value)
     const day = comparisons.hasSlashes(place) ? String(value) : String(value).replaceAll('/', '-')
     // "~" comes after all times of the day.
     return bind(day.length === 10 && comparisons.isLastDay(place) ? `${day}~` : day)
+  }
+
+  /** What somebody has chosen in a filter that takes several choices, where one of them is compared. */
+  function severalAt(place: number): string[] | undefined {
+    const token = all[place] ?? ''
+    if (!/^(:|@|'?\{|'[:@])./u.test(token) || !isSent(token) || !comparisons.takesSeveral(place))
+      return undefined
+    const text = String(valueIn(token))
+    const chosen = valuesIn(text).filter(Boolean)
+    // A single one may have commas of its own.
+    return chosen.length > 1 ? [text, ...chosen] : undefined
+  }
+
+  const text = mapTokens(sql, (token, place) => {
+    const several = severalAt(place)
+    if (several) {
+      const list = several.map((value) => bindAt(place, token, value)).join(', ')
+      return /^[(,]$/.test(all[place - 1] ?? '') ? list : `(${list})`
+    }
+    if (/^[=!<]/.test(token) && severalAt(place + 1)) return /^=/.test(token) ? ' in ' : ' not in '
+    const value = valueIn(token)
+    return value === undefined ? token : bindAt(place, token, value)
   })
   return { text, values }
 }
