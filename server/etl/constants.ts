@@ -1,3 +1,4 @@
+import { foldCase } from '../../common/fold-case'
 import { isTimeAlone, namesTime, readDate } from '../../common/read-date'
 import { readNumber } from '../../common/read-number'
 import { comparisonsIn } from '../company/comparisons'
@@ -23,6 +24,10 @@ function valueBeside({ type }: Column, constant: SqlValue): SqlValue {
   return value.startsWith(text) ? constant : value
 }
 
+/** Tables may have different things under one name. */
+const isClear = ({ name, type }: Column, _: number, all: readonly Column[]) =>
+  all.every((other) => foldCase(other.name) !== foldCase(name) || other.type.slice(0, 4) === type.slice(0, 4))
+
 /** Words stand among numbers and dates for a missing one, such as '待定'. */
 const isWord = (text: string) => text !== '' && readNumber(text) === undefined && readDate(text) === undefined
 
@@ -36,6 +41,7 @@ export function readConstants(
   areMade = false,
 ): Sql & { compared: Compared[] } {
   const tokens = tokensOf(text)
+  const clear = { columns: columns.filter(isClear) }
   const left = [...values]
   const constants = tokens.map((token) => {
     if (token === '?') return left.shift()
@@ -46,7 +52,7 @@ export function readConstants(
   const pieces = new Map<number, string>()
   const { conditionOf } = comparisonsIn(tokens)
   const compared = tokens.flatMap((token, at): Compared[] => {
-    const column = findColumn({ columns }, nameIn(token))
+    const column = findColumn(clear, nameIn(token))
     const [start, end] = (column && conditionOf(at)) ?? [at, at]
     if (!column) return []
     const beside: string[] = []

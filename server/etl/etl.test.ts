@@ -238,19 +238,21 @@ const cases: [title: string, nodes: Record<string, Node>, sql: string][] = [
   [
     'a join in the designer’s own words, over inputs that are called like tables',
     {
-      orders: query('select code, customer, total from orders where urgent = 1'),
+      orders: query('select code, customer, total, order_date from orders where urgent = 1'),
       customers: table('customers'),
       j: [
         'link',
         'orders customers',
         {
           linktype: 'userdef',
-          deflink: 'orders join customers on orders.customer = customers.code and total > {下限}',
+          deflink:
+            'orders join customers on orders.customer = customers.code and total > {下限} and order_date >= {day}',
           fields: [field('orders.code>code'), field('customers.name>name')],
         },
       ],
     },
-    `select o.code, c.name from orders o join customers c on o.customer = c.code where urgent = 1 and total > 300`,
+    `select o.code, c.name from orders o join customers c on o.customer = c.code
+     where urgent = 1 and total > 300 and order_date >= '2025-07-01'`,
   ],
   [
     'rows of two tables, each once',

@@ -48,18 +48,16 @@ async function offerOf({ name, conncode, tablename, sql = '' }: EtlMeta, source:
   const tables = await reader.tablesIn(connection, tokensOf(own.text).map(nameIn))
   const looks: Look[] = []
   for (const table of tables) looks.push(await lookAt(table))
-  const columns = looks.flatMap((look) => look.columns)
-  const { text, values, compared } = readConstants(own, columns.filter(isClear))
+  const { text, values, compared } = readConstants(
+    own,
+    looks.flatMap(({ columns }) => columns),
+  )
   const warnings = [...comparedTexts(compared, looks), ...summedTexts(own.text, looks)]
   const from = { text: `(\n${text}\n)`, values }
   const query = { text: `select * from ${from.text}`, values, file }
   await reader.check(query)
   return { ...(await reader.lookAt(query)), connection, from, warnings, owner: 'SQL语句的结果' }
 }
-
-/** Tables may have different things under one name. */
-const isClear = ({ name, type }: Column, _: number, all: readonly Column[]) =>
-  all.every((other) => foldCase(other.name) !== foldCase(name) || other.type.slice(0, 4) === type.slice(0, 4))
 
 const comparedTexts = (compared: readonly Compared[], looks: readonly Look[]): Words[] =>
   textFaults(

@@ -7,6 +7,7 @@ import { quoteName } from '../core/quote-name'
 import { refuse } from '../core/refusal'
 import { columnOf, findColumn, identifier, type Column } from './columns'
 import type { Comparison } from './compared-texts'
+import { readConstants } from './constants'
 import type { DataSet } from './data-set'
 import type { Source } from './inputs'
 import { plain, selectQuery, type NodeQuery, type Selected } from './select'
@@ -107,7 +108,17 @@ export async function ownJoinQuery(
   { reader, bind }: Source,
   whole: (sql: Sql) => Sql,
 ): Promise<NodeQuery> {
-  const { text, values } = bind(meta.deflink?.trim() || refuse('自定义关联语句未填写'))
+  const own = bind(meta.deflink?.trim() || refuse('自定义关联语句未填写'))
+  const joined = [...inputs.values()]
+  const { text, values, compared } = readConstants(
+    own,
+    joined.flatMap(({ columns }) => columns),
+    true,
+  )
+  const comparisons = compared.flatMap(({ column, ...how }): Comparison[] => {
+    const input = joined.find(({ columns }) => columns.includes(column))
+    return input ? [{ ...how, column: [input, column] }] : []
+  })
   // The inputs may be known by other names here.
   const names = [...inputs].filter(([alias, { name }]) => identifier(alias) !== name)
   const aliases = names.map(([alias, { name }]) => `${identifier(alias)} as (select * from ${name})`)
@@ -128,7 +139,10 @@ export async function ownJoinQuery(
         )
       return { ...computed(column), name: fieldname }
     })
-    return selectQuery(fields.length ? fields : result.columns.map(computed), from, values)
+    return {
+      ...selectQuery(fields.length ? fields : result.columns.map(computed), from, values),
+      comparisons,
+    }
   }
 
   const selected = selectJoined(
@@ -141,5 +155,5 @@ export async function ownJoinQuery(
     ? { ...inner, sql: { text: `select *\nfrom (\n${known}${inner.sql.text}\n)`, values } }
     : inner
   await reader.check({ ...whole(query.sql), file })
-  return query
+  return { ...query, comparisons }
 }

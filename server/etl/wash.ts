@@ -110,15 +110,8 @@ function splitText(columns: WashedColumns, rule: WashRule, partsOf: (text: strin
 function between(text: string, before: string, after: string): string[] {
   if (!after) return text.split(before).slice(1)
   if (!before) return text.split(after).slice(0, -1)
-  const parts: string[] = []
-  let start = text.indexOf(before)
-  while (start >= 0) {
-    const end = text.indexOf(after, start + before.length)
-    if (end < 0) break
-    parts.push(text.slice(start + before.length, end))
-    start = text.indexOf(before, end + after.length)
-  }
-  return parts
+  const [start, end] = [before, after].map((sign) => sign.replace(/[$()*+.?[\\\]^{|}]/g, '\\$&'))
+  return Array.from(text.matchAll(new RegExp(`${start}(.*?)${end}`, 'gs')), ([, part = '']) => part)
 }
 
 const needed = (value: unknown, title: string): string =>
