@@ -1,16 +1,11 @@
-import { foldCase } from '../../common/fold-case'
 import { isTimeAlone, namesTime, readDate } from '../../common/read-date'
 import { readNumber } from '../../common/read-number'
 import { comparisonsIn } from '../company/comparisons'
 import { mapTokens, tokensOf } from '../company/parameters'
 import type { Sql, SqlValue } from '../core/database'
 import { timeOf } from '../core/dates'
-import { findColumn, nameIn, type Column } from './columns'
+import { findColumn, nameIn, type Column, type Columns } from './columns'
 import type { Comparison } from './compared-texts'
-
-export interface Compared extends Pick<Comparison, 'isOrder' | 'constants'> {
-  column: Column
-}
 
 /** To a database "2025-12-31" comes before "2025/7/1", and every number before "1,000". */
 function valueBeside({ type }: Column, constant: SqlValue): SqlValue {
@@ -24,10 +19,6 @@ function valueBeside({ type }: Column, constant: SqlValue): SqlValue {
   return value.startsWith(text) ? constant : value
 }
 
-/** Tables may have different things under one name. */
-const isClear = ({ name, type }: Column, _: number, all: readonly Column[]) =>
-  all.every((other) => foldCase(other.name) !== foldCase(name) || other.type.slice(0, 4) === type.slice(0, 4))
-
 /** Words stand among numbers and dates for a missing one, such as '待定'. */
 const isWord = (text: string) => text !== '' && readNumber(text) === undefined && readDate(text) === undefined
 
@@ -35,13 +26,20 @@ const isWord = (text: string) => text !== '' && readNumber(text) === undefined &
  * A designer's SQL, with its constants as the columns have their values beside which they stand, and what it compares with other
  * things than words. Where values have been made of all that is written, no number and no date is the empty text: it is nothing.
  */
-export function readConstants(
+export function readConstants<Input extends Columns>(
   { text, values }: Sql,
-  columns: readonly Column[],
+  inputs: readonly Input[],
   areMade = false,
-): Sql & { compared: Compared[] } {
+): Sql & { comparisons: Comparison<Input>[] } {
   const tokens = tokensOf(text)
-  const clear = { columns: columns.filter(isClear) }
+  /** Nothing where inputs have different things under one name. */
+  const columnNamed = (name: string) => {
+    const found = inputs.flatMap((input) => {
+      const column = findColumn(input, name)
+      return column ? [[input, column] as const] : []
+    })
+    return new Set(found.map(([, { type }]) => type.slice(0, 4))).size === 1 ? found[0] : undefined
+  }
   const left = [...values]
   const constants = tokens.map((token) => {
     if (token === '?') return left.shift()
@@ -51,10 +49,11 @@ export function readConstants(
   const read = [...constants]
   const pieces = new Map<number, string>()
   const { conditionOf } = comparisonsIn(tokens)
-  const compared = tokens.flatMap((token, at): Compared[] => {
-    const column = findColumn(clear, nameIn(token))
-    const [start, end] = (column && conditionOf(at)) ?? [at, at]
-    if (!column) return []
+  const comparisons = tokens.flatMap((token, at): Comparison<Input>[] => {
+    const found = columnNamed(nameIn(token))
+    if (!found) return []
+    const [, column] = found
+    const [start, end] = conditionOf(at) ?? [at, at]
     const beside: string[] = []
     for (let place = start; place < end; place++) {
       const constant = constants[place]
@@ -66,7 +65,7 @@ export function readConstants(
         pieces.set(place, 'null').set(sign, tokens[sign]?.startsWith('=') ? 'is' : 'is not')
     }
     const isOrder = tokens.slice(start, end).some((each) => /^([<>]=?|between)$/i.test(each))
-    return beside.some(isWord) ? [] : [{ column, isOrder, constants: beside }]
+    return beside.some(isWord) ? [] : [{ column: found, isOrder, constants: beside }]
   })
   const bound: SqlValue[] = []
   const written = mapTokens(text, (token, place) => {
@@ -76,5 +75,5 @@ export function readConstants(
     bound.push(value)
     return '?'
   })
-  return { text: written, values: bound, compared }
+  return { text: written, values: bound, comparisons }
 }

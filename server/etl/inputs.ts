@@ -10,7 +10,7 @@ import type { Sql } from '../core/database'
 import { refuse } from '../core/refusal'
 import { findColumn, identifier, nameIn, type Column } from './columns'
 import { textFaults } from './compared-texts'
-import { readConstants, type Compared } from './constants'
+import { readConstants } from './constants'
 import { fileHolding, runnableQuery, type DataSet } from './data-set'
 import type { ParameterValues } from './parameters'
 import type { Look, Reader } from './reader'
@@ -48,25 +48,15 @@ async function offerOf({ name, conncode, tablename, sql = '' }: EtlMeta, source:
   const tables = await reader.tablesIn(connection, tokensOf(own.text).map(nameIn))
   const looks: Look[] = []
   for (const table of tables) looks.push(await lookAt(table))
-  const { text, values, compared } = readConstants(
-    own,
-    looks.flatMap(({ columns }) => columns),
-  )
-  const warnings = [...comparedTexts(compared, looks), ...summedTexts(own.text, looks)]
+  const { text, values, comparisons } = readConstants(own, looks)
+  const warnings = [...textFaults(comparisons, rowsOf), ...summedTexts(own.text, looks)]
   const from = { text: `(\n${text}\n)`, values }
   const query = { text: `select * from ${from.text}`, values, file }
   await reader.check(query)
   return { ...(await reader.lookAt(query)), connection, from, warnings, owner: 'SQL语句的结果' }
 }
 
-const comparedTexts = (compared: readonly Compared[], looks: readonly Look[]): Words[] =>
-  textFaults(
-    compared.map(({ column, ...how }) => ({
-      ...how,
-      column: [looks.find((look) => findColumn(look, column.name)), column],
-    })),
-    (look) => look?.rows ?? [],
-  )
+const rowsOf = ({ rows }: Look) => rows
 
 /** To a database the sum of "1,234.50" and "5" is 6. */
 const summedTexts = (sql: string, looks: readonly Look[]): Words[] =>
@@ -129,11 +119,11 @@ export async function inputQuery(
     )
     return { ...column, type: named?.type ?? column.type }
   })
-  const { compared, ...where } = readConstants(own, columns, true)
-  const warnings = comparedTexts(compared, [offer])
+  const { comparisons, ...where } = readConstants(own, [{ columns, rows: offer.rows }], true)
+  const warnings = textFaults(comparisons, rowsOf)
   // A condition that meets values as the database has them can use its indexes.
   const read = columns.filter(
-    (column) => column.type !== 'text' && compared.some((each) => each.column === column),
+    (column) => column.type !== 'text' && comparisons.some((each) => each.column[1] === column),
   )
   const made = read.length ? await makeRows(read.map(plain), from, table) : undefined
   if (!made?.isComputed && !made?.inputs.length)

@@ -109,16 +109,7 @@ export async function ownJoinQuery(
   whole: (sql: Sql) => Sql,
 ): Promise<NodeQuery> {
   const own = bind(meta.deflink?.trim() || refuse('自定义关联语句未填写'))
-  const joined = [...inputs.values()]
-  const { text, values, compared } = readConstants(
-    own,
-    joined.flatMap(({ columns }) => columns),
-    true,
-  )
-  const comparisons = compared.flatMap(({ column, ...how }): Comparison[] => {
-    const input = joined.find(({ columns }) => columns.includes(column))
-    return input ? [{ ...how, column: [input, column] }] : []
-  })
+  const { text, values, comparisons } = readConstants(own, [...inputs.values()], true)
   // The inputs may be known by other names here.
   const names = [...inputs].filter(([alias, { name }]) => identifier(alias) !== name)
   const aliases = names.map(([alias, { name }]) => `${identifier(alias)} as (select * from ${name})`)
