@@ -8,6 +8,9 @@ export interface Column {
   type: 'text' | 'number' | 'date' | 'datetime'
 }
 
+/** Days and moments can be compared. */
+export const kindOf = ({ type }: Column) => (type === 'datetime' ? 'date' : type)
+
 /** Whatever has columns. */
 export interface Columns {
   columns: readonly Column[]

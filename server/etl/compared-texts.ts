@@ -5,7 +5,7 @@ import { readNumber } from '../../common/read-number'
 import { say, typed, type Typed, type Words } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import type { Row } from '../core/database'
-import type { Column } from './columns'
+import { kindOf, type Column } from './columns'
 import type { DataSet } from './data-set'
 
 type ColumnOf<Input> = readonly [input: Input, column: Column]
@@ -50,20 +50,19 @@ export function textFaults<Input>(
   comparisons: readonly Comparison<Input>[],
   rowsOf: (input: Input) => Row[],
 ): Words[] {
-  const valuesOf = ([input, { name }]: ColumnOf<Input>) => rowsOf(input).map((row) => String(row[name] ?? ''))
-
   return comparisons.flatMap(({ column, isOrder = false, constants = [], beside }) => {
     const sides = beside ? [column, beside] : [column]
-    const [values, others] = [valuesOf(column), beside ? valuesOf(beside) : constants]
+    const [values = [], others = constants] = sides.map(([input, { name }]) =>
+      rowsOf(input).map((row) => String(row[name] ?? '')),
+    )
     const [, { name }] = sides.find(([, { type }]) => type === 'text') ?? column
-    const types = new Set(sides.map(([, { type }]) => (type === 'datetime' ? 'date' : type)))
+    const types = new Set(sides.map(([, each]) => kindOf(each)))
     const isText = types.size > 1 || types.has('text')
     const pair = isText ? misread(values, others, isOrder, types.has('number')) : undefined
-    const quoted = (text: string) => typed(shortened(text))
     const isMissing = beside && beside[0] !== column[0] && values.includes('') && others.includes('')
     return [
       isMissing ? say`字段[${typed(name)}]两边都有空值，空值之间不关联` : '',
-      pair ? sayings[pair[0]](typed(name), quoted(pair[1]), quoted(pair[2])) : '',
+      pair ? sayings[pair[0]](typed(name), typed(shortened(pair[1])), typed(shortened(pair[2]))) : '',
     ].filter(Boolean)
   })
 }

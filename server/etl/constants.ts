@@ -4,7 +4,7 @@ import { comparisonsIn } from '../company/comparisons'
 import { mapTokens, tokensOf } from '../company/parameters'
 import type { Sql, SqlValue } from '../core/database'
 import { timeOf } from '../core/dates'
-import { findColumn, nameIn, type Column, type Columns } from './columns'
+import { findColumn, kindOf, nameIn, type Column, type Columns } from './columns'
 import type { Comparison } from './compared-texts'
 
 /** To a database "2025-12-31" comes before "2025/7/1", and every number before "1,000". */
@@ -38,7 +38,7 @@ export function readConstants<Input extends Columns>(
       const column = findColumn(input, name)
       return column ? [[input, column] as const] : []
     })
-    return new Set(found.map(([, { type }]) => type.slice(0, 4))).size === 1 ? found[0] : undefined
+    return new Set(found.map(([, each]) => kindOf(each))).size === 1 ? found[0] : undefined
   }
   const left = [...values]
   const constants = tokens.map((token) => {

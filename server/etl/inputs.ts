@@ -113,12 +113,12 @@ export async function inputQuery(
   const own = bind(meta.where)
   const all = { text: `select * from ${from.text}`, values: [] }
   await reader.check({ ...filtered(all, own), file: reader.fileOf(connection) })
-  const columns = offer.columns.map((column) => {
-    const named = fields.find(
-      ({ expression, type }) => expression === plain(column).expression && type !== 'text',
-    )
-    return { ...column, type: named?.type ?? column.type }
-  })
+  const typesOf = (column: Column) =>
+    fields.flatMap(({ expression, type }) => (expression === plain(column).expression ? type : []))
+  const columns = offer.columns.map((column) => ({
+    ...column,
+    type: typesOf(column).find((type) => type !== 'text') ?? column.type,
+  }))
   const { comparisons, ...where } = readConstants(own, [{ columns, rows: offer.rows }], true)
   const warnings = textFaults(comparisons, rowsOf)
   // A condition that meets values as the database has them can use its indexes.
@@ -133,11 +133,10 @@ export async function inputQuery(
   const words = new Set(named.map((word) => foldCase(nameIn(word))))
   const needed = columns
     .filter(({ name }) => words.has(foldCase(name)))
-    .map((column) => {
-      const { expression } = plain(column)
-      const field = fields.find((each) => each.expression === expression)
-      return { ...column, expression, type: (!read.includes(column) && field?.type) || column.type }
-    })
+    .map((column) => ({
+      ...plain(column),
+      type: (!read.includes(column) && typesOf(column)[0]) || column.type,
+    }))
   const set: DataSet = { ...(await makeRows(needed, from, table, true)), node, name: identifier(newName()) }
   const before = { text: `${set.name} as ${from.text.replace(/^main\./, '')}`, values: [] }
   const rest = { connection: fileHolding(set), inputs: [set] }

@@ -111,15 +111,13 @@ export const nameOf = ({ meta: { alias, desc, name } }: EtlNode): string => alia
 
 /** Names for the nodes' queries that no query of a designer means anything else by. */
 function queryNames({ nodeList }: EtlGraph, aliases: ReadonlySet<string>): (node: EtlNode) => string {
-  const words = nodeList.flatMap(({ meta: { where = '', sql = '' } }) => [
-    ...tokensOf(where),
-    ...tokensOf(sql),
-  ])
-  const tables = nodeList.flatMap(({ meta: { tablename = '' } }) => tablename.trim().toLowerCase())
-  const taken = new Set([
-    ...words.map((word) => nameIn(word).toLowerCase()),
-    ...tables.filter((table) => !aliases.has(table)),
-  ])
+  const taken = new Set(
+    nodeList.flatMap(({ meta: { where = '', sql = '', tablename = '' } }) => {
+      const table = tablename.trim().toLowerCase()
+      const words = tokensOf(`${where}\n${sql}`).map((word) => nameIn(word).toLowerCase())
+      return aliases.has(table) ? words : [...words, table]
+    }),
+  )
   return (node) => {
     const base = nameOf(node).replaceAll('\0', '')
     let found = base
