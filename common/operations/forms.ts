@@ -83,6 +83,8 @@ export const formOperations = {
     {
       vo: string
       formid: string
+      /** For which a new record was entered. */
+      company?: string | undefined
       /** The approver's, who saves for it. */
       task: string
       savekey?: string | undefined

@@ -14,6 +14,14 @@ export interface RecordFromClient {
   deleted: Record<string, RowFromClient[]>
 }
 
+/** What a refused save tells beside its reason. */
+export interface SaveRefusal {
+  /** An earlier save has stored the record under it. */
+  KeyID?: string
+  /** For which its user works by now: the new record was entered for another company. */
+  company?: string
+}
+
 /** Fields that a form may still ask for, while its model has lost them: of the head, and of the bodies by their names. */
 export interface LostFields {
   head: string[]

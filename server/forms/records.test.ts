@@ -325,6 +325,15 @@ it('knows a save that comes again when its writer has handed the record to someb
   expect(answers.map(({ bsuc }) => bsuc)).toEqual([true, true, false])
 })
 
+it('stores a new record only for the company that it was entered for, and a stored one stays with its own', async () => {
+  const saveFor = (company: string, head: Values) =>
+    call('sysrun_savevodata', { vo: 'order', company, head, body: { order_lines: [line] } })
+  expect(await saveFor('02', { keyid: '' })).toMatchObject({ bsuc: false, result: { company: '01' } })
+  const own = await saveFor('01', { keyid: '' })
+  expect(own.bsuc).toBe(true)
+  expect((await saveFor('02', { keyid: own.result.KeyID, cmemo: '改' })).bsuc).toBe(true)
+})
+
 it('wants lines where the model does', async () => {
   expect(await save({ ccode: '' })).toMatchObject({ bsuc: false, msg: '“订单明细”不能为空' })
 })

@@ -1,6 +1,6 @@
 import { awaitsNumber } from '../../common/awaits-number'
 import { say } from '../../common/sentence'
-import type { LostFields, RecordFromClient, RowFromClient } from '../../common/wire/record'
+import type { LostFields, RecordFromClient, RowFromClient, SaveRefusal } from '../../common/wire/record'
 import { findModel } from '../company/company'
 import { withLostFields } from '../company/lost-fields'
 import { recordLimit, type DataModel, type ModelField } from '../company/model'
@@ -171,6 +171,7 @@ export const recordOperations = [
         attempt: text,
         vo: required,
         formid: text,
+        company: text,
         task: text,
         unanswered: unansweredEdits,
         tempkeyid: text,
@@ -187,8 +188,20 @@ export const recordOperations = [
       bodyLimit: recordLimit,
     },
     (values, context) => {
-      const { vo, formid, task, editkey, attempt, unanswered, head, body, bodydel, filedel, lostfields } =
-        values
+      const {
+        vo,
+        formid,
+        company,
+        task,
+        editkey,
+        attempt,
+        unanswered,
+        head,
+        body,
+        bodydel,
+        filedel,
+        lostfields,
+      } = values
       const { db, user, now, businessDate } = context
       const model = findModel(db, vo)
       const onPage = withLostFields(db, model, lostfields)
@@ -202,6 +215,10 @@ export const recordOperations = [
         // A save may hand the record to somebody else: only who repeats it needs no right to it any more.
         allowedRecord(vo, String(head.keyid ?? ''), context)
         refuseLost(db, onPage, whole)
+        if (!whole.head.keyid && company && company !== user.company) {
+          const result: SaveRefusal = { company: user.company }
+          refuse('没有保存：您所在的组织已变更，请核对后再次保存', { result })
+        }
         // Approvers change what their step allows, and nothing behind it.
         const end = endOfTask(db, task, user.code)
         if (end) refuse(say`没有保存：${end}`)

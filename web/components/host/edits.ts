@@ -1,10 +1,13 @@
 import { onScopeDispose, toRaw, watch } from 'vue'
 import { isOn, type ControlDescriptor } from '@common/design'
 import type { ApprovalTaskInfo } from '@common/wire/approval'
+import type { SaveRefusal } from '@common/wire/record'
 import { isWriting } from '@/kit/fields/hands'
 import { isLine } from '@/lib/lines'
+import { alertBox } from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
 import { Refusal } from '@/lib/request/operation'
+import { renewUser } from '@/lib/session'
 import { hasNotes } from '@/lib/unsaved'
 import { gridOf, keepsRows, recordDocuments, rowsOf } from './bodies'
 import type { FormFeature, FormHost, FormRecord, Row } from './host'
@@ -108,14 +111,19 @@ export const edits: FormFeature<Edits> = (host) => {
     }
     const isUntouched = () => host.vostate === 'add' && !record.mytmpkeyid && !host.hasEntries()
     onNewDay(host, () => isUntouched() && renew(newHead(host)), record.scope)
-    const renewUser = () => {
+    let company = host.loginInfo.corpCode
+    const followUser = () => {
+      const { corpCode } = host.loginInfo
+      if (company && company !== corpCode && !isUntouched())
+        void alertBox('您所在的组织已变更，本窗口新增的内容属于新的组织')
+      company = corpCode
       const now = newHead(host)
       renew(Object.fromEntries(userFields(host).map((field) => [field, now[field]])))
     }
     record.scope.run(() =>
       watch(
         () => whoEnters(host),
-        () => host.vostate === 'add' && renewUser(),
+        () => host.vostate === 'add' && followUser(),
       ),
     )
   }
@@ -292,8 +300,9 @@ export function confirmLeaving(host: FormHost): Promise<boolean> {
 export function noteFailure(host: FormHost, record: OpenRecord, sent: SentSave, error: unknown): void {
   if (error instanceof TransportError) record.unanswered = withSave(host, record, sent)
   // Somebody else has changed what an earlier save had stored: whoever gives up is led there.
-  const stored = error instanceof Refusal ? (error.reply.result as { KeyID?: string } | undefined) : undefined
-  if (stored?.KeyID) record.oldkeyid = stored.KeyID
+  const found = error instanceof Refusal ? (error.reply.result as SaveRefusal | undefined) : undefined
+  if (found?.KeyID) record.oldkeyid = found.KeyID
+  if (found?.company) void renewUser()
 }
 
 /**

@@ -284,14 +284,21 @@ test('who moves while they enter a new record are named as they are now, but for
       seller: { ...head('seller'), value: '@@maker' },
     },
     transLateValue: (value) =>
-      String(value).replace('@@curdate', host.loginInfo.curDate).replace('@@maker', host.loginInfo.loginName),
+      String(value)
+        .replace('@@curdate', host.loginInfo.curDate)
+        .replace('@@maker', host.loginInfo.loginName)
+        .replace('@@corpcode', host.loginInfo.corpCode),
   })
-  Object.assign(host.loginInfo, { curDate: '2026/12/31', loginName: '唐莉' })
+  Object.assign(host.loginInfo, { curDate: '2026/12/31', loginName: '唐莉', corpCode: '01' })
   host.beginEdit('add')
   Object.assign(host.data, { name: '甲', seller: '何俊' })
   Object.assign(host.loginInfo, { curDate: '2027/01/01', loginName: '唐丽丽' })
   await nextTick()
   expect(host.data).toMatchObject({ date: '2026/12/31', maker: '唐丽丽', seller: '何俊' })
+  expect(messages.alertBox).not.toHaveBeenCalled()
+  host.loginInfo.corpCode = '02'
+  await nextTick()
+  expect(messages.alertBox).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('组织已变更'))
 })
 
 test('changes and deletions are sent, then the stored record is shown', async () => {

@@ -1,5 +1,4 @@
 import type { UserState } from '@common/wire/account'
-import { alertBox } from '@/lib/messages'
 import { followUserStamp } from '@/lib/session'
 
 /**
@@ -9,18 +8,10 @@ import { followUserStamp } from '@/lib/session'
  */
 export function userFollower(holdsUnsaved: () => boolean): (state?: UserState) => void {
   let shown = ''
-  let told = ''
 
-  function followCompany(company = ''): void {
-    shown ||= company
-    if (!company || company === shown) return
-    if (!holdsUnsaved()) return location.reload()
-    if (company !== told) void alertBox('您所在的组织已变更，本窗口新增的内容属于新的组织')
-    told = company
-  }
-
-  return ({ corpcode, userstamp } = {}) => {
-    followCompany(corpcode)
+  return ({ corpcode = '', userstamp } = {}) => {
+    shown ||= corpcode
+    if (corpcode && corpcode !== shown && !holdsUnsaved()) return location.reload()
     followUserStamp(userstamp)
   }
 }

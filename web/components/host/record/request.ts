@@ -108,6 +108,7 @@ export function saveRequest(host: FormHost, bodies: readonly SavedBody[]) {
     savekey: host.savekey,
     vo: host.voucherinfo.voucherno,
     formid: host.formid,
+    company: host.data.keyid ? '' : host.loginInfo.corpCode,
     task: host.isapproving ? host.taskid : '',
     tempkeyid: host.mytmpkeyid,
     tempnewid: draft?.newid,
