@@ -1,5 +1,6 @@
 import { createHash, randomUUID } from 'node:crypto'
 import { createReadStream } from 'node:fs'
+import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { say, typed } from '../../common/sentence'
 import { refuse, type CallContext } from '../core/operation'
@@ -13,16 +14,20 @@ import type { MailHead } from './store'
 import { contentOf } from './texts'
 
 /** Writes the mail to a file as it travels, and gives its path. */
-export async function compose(letter: Letter, context: CallContext): Promise<string> {
+export async function compose({ html, ...letter }: Letter, context: CallContext): Promise<string> {
   const store = storeOf(context)
   const path = join(await store.openIncoming(), randomUUID())
+  const text = `${path}.html`
   try {
-    const done = await workInProcess('compose', { letter, path }, context.user.code)
+    await writeFile(text, html)
+    const done = await workInProcess('compose', { letter, text, path }, context.user.code)
     if (!done) refuse('邮件内容过多或过于复杂，没有发送。请减少正文中的图片，或把它们作为附件发送')
     return path
   } catch (error) {
     await store.drop(path)
     throw error
+  } finally {
+    await store.drop(text)
   }
 }
 
@@ -54,9 +59,9 @@ export function letterOf(mail: MailHead, account: AccountRow, context: CallConte
 export async function fingerprintOf({ from, subject, html, attachments }: Letter): Promise<string> {
   const files: string[][] = []
   for (const { filename, path } of attachments) files.push([filename, await hashOf(path)])
-  return createHash('sha256')
-    .update(JSON.stringify([from, subject, html, files]))
-    .digest('hex')
+  // Beside the server's thread, since a text may be long.
+  const said = Buffer.from(JSON.stringify([from, subject, html, files]))
+  return Buffer.from(await crypto.subtle.digest('SHA-256', said)).toString('hex')
 }
 
 async function hashOf(path: string): Promise<string> {

@@ -1,4 +1,5 @@
 import { createWriteStream } from 'node:fs'
+import { readFile } from 'node:fs/promises'
 import type { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { createTransport } from 'nodemailer'
@@ -23,7 +24,9 @@ export interface Letter {
 }
 
 export interface Composing {
-  letter: Letter
+  letter: Omit<Letter, 'html'>
+  /** The file that holds its text: everybody would wait while a long one is handed over. */
+  text: string
   /** The file that the mail becomes. */
   path: string
 }
@@ -44,8 +47,8 @@ composer.use('compile', ({ data }, done) => {
 })
 
 /** Writes the mail to a file as it travels. This runs in a process of its own. */
-export async function composeMail({ letter, path }: Composing): Promise<void> {
-  const { message } = await composer.sendMail(letter)
+export async function composeMail({ letter, text, path }: Composing): Promise<void> {
+  const { message } = await composer.sendMail({ ...letter, html: await readFile(text, 'utf8') })
   await pipeline(message as Readable, upToLargest, createWriteStream(path, { flags: 'wx' }))
 }
 
