@@ -1,16 +1,19 @@
 import type { Rolldown } from 'vite'
 
-const start = '/web/main/main.ts'
-/** They live without the client, and must not get its start with the little that they share. */
-const smallPages = ['/web/iconfont/iconset.ts', '/web/pdf/web/viewer.ts']
+const web = process.cwd().replaceAll('\\', '/') + '/web'
+const start = web + '/main/main.ts'
+/** It lives without the client, and must not get its start with the little that they share. */
+const smallPage = web + '/iconfont/iconset.ts'
 /** The frame loads it for the scripts of its tabs, and must not get the whole form with it. */
-const library = '/web/lib/scripts/library.ts'
+const library = web + '/lib/scripts/library.ts'
+/** What most forms load at once, and a page that stands by ahead. */
+const formParts = web + '/components/formshow/preloaded-parts.ts'
 /** The pages that people wait for every day. */
 const dailyPages = {
-  login: '/web/pages/login/Login.vue',
-  frame: '/web/pages/index/Index.vue',
-  form: '/web/pages/show/Show.vue',
-  portal: '/web/pages/pshow/PortalPage.vue',
+  login: web + '/pages/login/Login.vue',
+  frame: web + '/pages/index/Index.vue',
+  form: web + '/pages/show/Show.vue',
+  portal: web + '/pages/pshow/PortalPage.vue',
 }
 
 /**
@@ -29,18 +32,20 @@ export function pageChunks(): Rolldown.CodeSplittingGroup {
         known.set(file, imports)
         return imports.has(id)
       }
-      if (isUsedBy(start)) return smallPages.some(isUsedBy) ? null : 'start'
+      if (isUsedBy(start)) return isUsedBy(smallPage) ? null : 'start'
       const users = Object.entries(dailyPages).filter(([, file]) => isUsedBy(file))
       const name = users.map(([page]) => page).join('-')
       const isOfHosts = ['form', 'portal', 'form-portal'].includes(name)
-      if (isOfHosts && (id.endsWith(library) || isUsedBy(library))) return 'library'
-      return name || null
+      if (isOfHosts && (id === library || isUsedBy(library))) return 'library'
+      if (name) return name
+      const parts = graph.getModuleInfo(formParts)?.dynamicallyImportedIds ?? []
+      return parts.some((part) => part === id || isUsedBy(part)) ? 'parts' : null
     },
   }
 }
 
 function allImports(file: string, graph: Rolldown.ChunkingContext): Set<string> {
-  const module = graph.getModuleInfo(process.cwd().replaceAll('\\', '/') + file)
+  const module = graph.getModuleInfo(file)
   if (!module) throw new Error(`${file} is no part of the build`)
   const found = new Set(module.importedIds)
   for (const id of found) for (const next of graph.getModuleInfo(id)?.importedIds ?? []) found.add(next)
