@@ -344,20 +344,25 @@ test('a page that begins with a new record leaves the cursor where somebody has 
   holdKeyboard(undefined)
 })
 
-test('a copy names who copies in the fields that nobody fills in', async () => {
+test('a copy is of the day, and names who copies in the fields that nobody fills in', async () => {
   const maker = (field: string) => [field, head(field, '@@maker')] as const
   const host = formOf({
-    headitems: Object.fromEntries(['cperson', 'hidden', 'csales', 'csalesname'].map(maker)),
+    headitems: {
+      ...Object.fromEntries(['cperson', 'hidden', 'csales', 'csalesname'].map(maker)),
+      ddate: head('ddate', '@@date'),
+      ddue: head('ddue'),
+    },
     headInputs: [
       { type: 'text', field: 'cperson', options: { breadonly: true } },
       { type: 'refer', field: 'csalesname', options: { retfield: 'csales,csalesname' } },
     ],
-    transLateValue: (value) => (value === '@@maker' ? '吴芳菲' : value),
+    transLateValue: (value) => (value === '@@maker' ? '吴芳菲' : value === '@@date' ? '2027/01/02' : value),
   })
-  const copied = { cperson: '李娜', hidden: '李娜', csales: '李娜', csalesname: '李娜' }
+  const names = { cperson: '李娜', hidden: '李娜', csales: '李娜', csalesname: '李娜' }
+  const copied = { ...names, ddate: '2026/12/10', ddue: '2026/12/17' }
   answer({ data: { head: [copied] } })
   await host.copyVoucher('7')
-  expect(host.data).toMatchObject({ ...copied, cperson: '吴芳菲', hidden: '吴芳菲' })
+  expect(host.data).toMatchObject({ ...copied, cperson: '吴芳菲', hidden: '吴芳菲', ddate: '2027/01/02' })
 })
 
 test('paging asks before it leaves unsaved data, and keeps it when there is no next record', async () => {

@@ -5,7 +5,7 @@ import { isUnsaved } from '@/lib/unsaved'
 import type { Host, Row } from './host'
 
 /** Whether a default has another value on another day. */
-const isOfTheDay = (text: unknown): boolean =>
+export const isOfTheDay = (text: unknown): boolean =>
   typeof text === 'string' && /@@(login)?(year|month|day|curdate|date)/.test(text)
 
 export const onNewDay = (host: Host, work: () => unknown, scope = host.scope) =>

@@ -11,6 +11,7 @@ import { readNumber } from '@common/read-number'
 import { textOf } from '@/lib/format/text'
 import { readValue, storedDate } from '@/lib/read-value'
 import type { BodyItem, FormHost, HeadItem, Host, Row, RowSource } from '../host'
+import { isOfTheDay } from '../of-the-day'
 import { headInputsOf, withParts } from '../parts'
 import { asNumber, tickEndsOf } from './field-values'
 import { amongChoices, amongPaths, offeredBy, takesRows } from './offered'
@@ -140,18 +141,22 @@ const userMacros =
 /** Changes with the name, department, company or position of the user. */
 export const whoEnters = (host: FormHost): string => host.transLateValue(userMacros)
 
-/** The fields of the head with which a new record says who enters it. */
-export function userFields(host: FormHost): string[] {
+function fieldsWithDefault(host: FormHost, isMeant: (text: string) => boolean): string[] {
   const inputs = host.headInputs.filter((control) => !isOn(control.isfilter) && hasDefault(control))
   const defaults = new Map(inputs.map(({ field, options }) => [field, options?.defaultValue]))
-  const namesUser = (field: string) => {
-    const text = textOf(defaults.get(field) ?? host.headitems[field]?.value)
-    return userMacros.split(',').some((macro) => text.includes(macro))
-  }
-  return Object.keys(host.headitems).filter(namesUser)
+  return Object.keys(host.headitems).filter((field) =>
+    isMeant(textOf(defaults.get(field) ?? host.headitems[field]?.value)),
+  )
 }
 
-/** Those among them that nobody fills in, also not by a reference. */
+/** The fields of the head with which a new record says who enters it. */
+export const userFields = (host: FormHost): string[] =>
+  fieldsWithDefault(host, (text) => userMacros.split(',').some((macro) => text.includes(macro)))
+
+/** Those with which it says when it was entered. */
+export const dayFields = (host: FormHost): string[] => fieldsWithDefault(host, isOfTheDay)
+
+/** The fields that name the user and that nobody fills in, also not by a reference. */
 export function closedUserFields(host: FormHost): string[] {
   const open = headInputsOf(host).filter((control) => fieldOf(control).isOpen)
   const filledBy = (control: ControlDescriptor) => {
