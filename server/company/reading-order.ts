@@ -24,7 +24,8 @@ export const isReadByLetters = (field: ModelField): boolean =>
 /** A code as SQL, and the place of its name among all. */
 type Rank = readonly [code: string, place: number]
 
-const { compare } = new Intl.Collator('zh-CN')
+/** October stands behind September: "9月", "10月". */
+const { compare } = new Intl.Collator('zh-CN', { numeric: true })
 
 /** In the order in which the database compares the codes. */
 function ranksOf(choices: Choices, areNumbers: boolean): Rank[] {

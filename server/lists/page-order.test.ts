@@ -92,7 +92,7 @@ it('sorts choices by the names that the list shows', async () => {
   ]
   // "90" and "91" have no name.
   expect(await codes()).toEqual(['90', '91', '11', '10'])
-  const choices = Object.entries({ 10: '中', 11: '李', 90: '安', "'": 'b', 91: 'a' })
+  const choices = Object.entries({ 10: '10月', 11: '9月', 90: '安', "'": 'b', 91: 'a' })
   const columnwords = { ctypecode: { choices: choices.map(([code, name]) => ({ code, name })) } }
-  expect(await codes({ columnwords: JSON.stringify(columnwords) })).toEqual(['90', '11', '10', '91'])
+  expect(await codes({ columnwords: JSON.stringify(columnwords) })).toEqual(['11', '10', '90', '91'])
 })
