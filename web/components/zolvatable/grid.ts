@@ -73,6 +73,8 @@ export interface GridProps {
   referwritten?: (row: Row, before: Row, written: readonly string[]) => void
   /** Adds and removes rows, where these don't belong to the host's record. */
   rowkeeper?: RowKeeper
+  /** What is ticked stays so while other rows are in the list. */
+  keepspicks?: boolean
   /** There is no row of sums, whatever the columns say. */
   nosums?: boolean
   /** The last filter of the rows of a page. */

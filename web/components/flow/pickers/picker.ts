@@ -12,7 +12,7 @@ export interface Picker {
   readonly kind: PickerKind
   filter: string
   rows: Row[]
-  /** The ticked ones among them. */
+  /** The ticked ones, also of former searches. */
   selected: Row[]
   readonly config: TableDescriptor
   /** Asks for the rows that fit the filter, or for one page of them; whether they have come. */
@@ -60,7 +60,6 @@ export function createPicker(kind: PickerKind): Picker {
         if (!reply) return false
         const { result } = accepted(reply)
         picker.rows = result?.data ?? []
-        picker.selected = []
         config.totalcount = Number(result?.count ?? picker.rows.length)
         if (page === 1) config.resetpage = Number(config.resetpage ?? 0) + 1
         isLoaded = true

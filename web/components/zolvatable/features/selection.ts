@@ -18,7 +18,7 @@ export interface Selecting {
   reportedRows: Row[]
   /** Rows ticked on a phone's cards. */
   tickedCards: Row[]
-  /** In a reference window that takes several rows, they stay picked while others are in the list. */
+  /** In a picker and a reference window that takes several rows, they stay picked while others are in the list. */
   readonly keepsPicks: boolean
   /** What is ticked, in that order, where some of it may be on other pages or the table has sums; else nothing. */
   readonly pickedRows: readonly Row[]
@@ -207,7 +207,8 @@ export const selection: GridFeature<Selecting> = (grid) => {
     reportedRows: [],
     tickedCards: [],
     keepsPicks: computed(() => {
-      const { config, singlesel, parent } = grid
+      const { config, singlesel, parent, props } = grid
+      if (props.keepspicks) return true
       return isOn(config.isrefer) && !singlesel && !!parent && takesSeveral(parent.formpara as ReferRequest)
     }),
     pickedRows: computed(() => {
