@@ -76,7 +76,7 @@ test.each([1366, 390])(
     const form = { aftervoucherinit: look('init'), aftervoucherload: look('load') }
     const page = await open('order&key=order-1', { form, list }, async (page) => {
       await page.setViewportSize({ width, height: 800 })
-      await page.route(/assets\/(Tree|Upload|MapItem)-|getusertmp/, late(1000))
+      await page.route(/assets\/(Tree|parts|MapItem)-|getusertmp/, late(1000))
     })
     await expect
       .poll(() => page.evaluate('window.seen'))
@@ -127,7 +127,7 @@ test('a form whose upload control is lost starts, but saves nothing without the 
   const page = await open(
     'customer',
     { form: { aftervoucherinit: 'await this.addVoucher()' }, list },
-    (page) => page.route(/assets\/Upload-.*js/, (route) => route.abort()),
+    (page) => page.route(/assets\/parts-.*js/, (route) => route.abort()),
   )
   await page.waitForFunction("window.activehost?.vostate === 'add'")
   await button(page, '保存').click()
