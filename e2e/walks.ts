@@ -1,6 +1,8 @@
+import { readFileSync } from 'node:fs'
 import excel from 'exceljs'
 import {
   devices,
+  request,
   type Browser,
   type BrowserContext,
   type BrowserContextOptions,
@@ -9,8 +11,13 @@ import {
   type Page,
 } from 'playwright-core'
 import { afterAll, afterEach, beforeAll } from 'vitest'
+import { signOnAddress } from '@common/addresses'
+import { createCipher } from '@common/encoding'
+import { getDate } from '@/lib/format/dates'
 import { moveInClicks, write } from './hands'
-import { sharedBrowser, signIn, TestServer } from './harness'
+import { password, sharedBrowser, TestServer } from './harness'
+
+const desk = { viewport: { width: 1366, height: 800 } }
 
 /** For a file of walks: a server of these settings, and pages that stay from the first walk to the last. */
 export function prepareWalks(settings?: NodeJS.ProcessEnv) {
@@ -39,7 +46,8 @@ export function prepareWalks(settings?: NodeJS.ProcessEnv) {
     return context.newPage()
   }
 
-  const openPage = (width = 1366): Promise<Page> => openContext({ viewport: { width, height: 800 } })
+  const openPage = (width = desk.viewport.width): Promise<Page> =>
+    openContext({ viewport: { ...desk.viewport, width } })
 
   /** The same on a phone, which has fingers in place of a mouse. */
   const openPhone = (viewport = { width: 390, height: 844 }): Promise<Page> =>
@@ -47,15 +55,34 @@ export function prepareWalks(settings?: NodeJS.ProcessEnv) {
 
   /** A page of the client, opened by somebody who has signed in, also by way of a proxy. */
   async function openAs(user: string, route: string, by: Pick<TestServer, 'page'> = server): Promise<Page> {
-    const page = await openPage()
-    await page.goto(by.page('/login'))
-    await signIn(page, user)
-    await page.waitForURL(/#\/index$/)
+    const page = await openContext({ ...desk, storageState: await beginSession(server, user, by.page()) })
     await page.goto(by.page(route))
     return page
   }
 
   return { server, openPage, openPhone, openAs }
+}
+
+/**
+ * What a browser keeps of somebody who has signed in. The sign-in page and the main frame take longer than most of what
+ * is walked through behind them.
+ */
+async function beginSession(
+  server: TestServer,
+  user: string,
+  address: string,
+): Promise<BrowserContextOptions['storageState']> {
+  const { encode } = createCipher(readFileSync(server.file('encoding.key'), 'utf8'))
+  const { origin } = new URL(address)
+  const browser = await request.newContext({ baseURL: origin })
+  const form = { userinfo: encode(`${user}&${encode(password)}&`), check: '1' }
+  const reply = await browser.post('/' + signOnAddress('framework'), { form })
+  const { info = '' } = (await reply.json()) as { info?: string }
+  const { cookies } = await browser.storageState()
+  await browser.dispose()
+  const kept = { username: user, info, date: getDate(new Date()), zolva_keptfor: user }
+  const localStorage = Object.entries(kept).map(([name, value]) => ({ name, value }))
+  return { cookies, origins: [{ origin, localStorage }] }
 }
 
 /** What somebody reads who finds that a walk has failed elsewhere. */
