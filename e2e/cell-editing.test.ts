@@ -718,12 +718,16 @@ test('what was agreed for a product or a customer outlives slips in their codes,
     await settled()
     expect([code, (await price(0)) ?? '']).toEqual([code, expected])
   }
-  // The list doesn't know the first code, whose answer comes while the price is there already.
+  // The list doesn't know the first code, whose answer comes when the price is there already.
+  let answer = () => {}
+  const isPriced = new Promise<void>((resolve) => (answer = resolve))
+  await page.route(/refercheck/, (route) => isPriced.then(() => route.continue()), { times: 1 })
   await enter(1, 0, 'P01')
   await enter(1, 2, '99')
+  answer()
   await enter(1, 0, 'P0103')
-  await settled()
-  expect((await lines())[1]).toMatchObject({ cproduct: 'P0103', iprice: 99 })
+  const second = () => lines().then((all) => [all[1]?.cproduct, all[1]?.iprice])
+  await expect.poll(second).toEqual(['P0103', 99])
 
   await write(field(page, 'Customer'), 'C0003')
   await page.keyboard.press('Enter')

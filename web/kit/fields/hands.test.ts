@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest'
-import { followHands, isWriting } from './hands'
+import { followHands, followWriter, isWriting } from './hands'
 
 test('who has begun to write still does while another window has the keyboard, and when it is back', () => {
   followHands()
@@ -16,4 +16,9 @@ test('who has begun to write still does while another window has the keyboard, a
   expect(isWriting()).toBe(true)
   next?.focus()
   expect(isWriting()).toBe(false)
+  // Whoever clicks into a box is about to write there.
+  const hasGoneOn = followWriter()
+  expect(hasGoneOn()).toBe(false)
+  next?.dispatchEvent(new MouseEvent('mousedown', { bubbles: true }))
+  expect(hasGoneOn()).toBe(true)
 })

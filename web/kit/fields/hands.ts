@@ -66,6 +66,7 @@ function leave(event: FocusEvent): void {
 /** In a selected text, browsers would drag it in place of marking a part, and place the cursor only after the click. */
 function press({ target, button, clientX, shiftKey, ctrlKey }: MouseEvent): void {
   pressedAt = clientX
+  if (target !== writtenIn) writings++
   if (button || shiftKey || ctrlKey || !isTypedAnew(target) || isTyped(target)) return
   // What was marked when the box was left stays so in sight, and is no selection to `setSelectionRange`.
   if (target !== document.activeElement) getSelection()?.removeAllRanges()
@@ -98,10 +99,10 @@ function goOn(event: Event): void {
 export const isWriting = (): boolean =>
   writtenIn !== null && (writtenIn === document.activeElement || isLender(writtenIn))
 
-/** How often somebody has begun to write. */
+/** How often somebody has begun to write, or has gone elsewhere by mouse to do so. */
 let writings = 0
 
-/** From now on: whether somebody writes, or has written, in a further box. */
+/** From now on: whether somebody writes, has written or is about to, in a further box. */
 export function followWriter(): () => boolean {
   const begun = writings
   return () => writings > begun || isWriting()
