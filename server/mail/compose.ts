@@ -4,6 +4,7 @@ import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { say, typed } from '../../common/sentence'
 import { refuse, type CallContext } from '../core/operation'
+import { eachInPieces } from '../core/pace'
 import { storeOf } from '../files'
 import type { AccountRow } from './accounts'
 import { filesOfMail } from './attachments'
@@ -11,7 +12,7 @@ import type { Letter } from './composer'
 import { workInProcess } from './mail-process'
 import { recipientsIn } from './recipients'
 import type { MailHead } from './store'
-import { contentOf } from './texts'
+import { contentOf, piecesOf } from './texts'
 
 /** Writes the mail to a file as it travels, and gives its path. */
 export async function compose({ html, ...letter }: Letter, context: CallContext): Promise<string> {
@@ -19,7 +20,7 @@ export async function compose({ html, ...letter }: Letter, context: CallContext)
   const path = join(await store.openIncoming(), randomUUID())
   const text = `${path}.html`
   try {
-    await writeFile(text, html)
+    await writeFile(text, piecesOf(html))
     const done = await workInProcess('compose', { letter, text, path }, context.user.code)
     if (!done) refuse('邮件内容过多或过于复杂，没有发送。请减少正文中的图片，或把它们作为附件发送')
     return path
@@ -59,9 +60,10 @@ export function letterOf(mail: MailHead, account: AccountRow, context: CallConte
 export async function fingerprintOf({ from, subject, html, attachments }: Letter): Promise<string> {
   const files: string[][] = []
   for (const { filename, path } of attachments) files.push([filename, await hashOf(path)])
-  // Beside the server's thread, since a text may be long.
-  const said = Buffer.from(JSON.stringify([from, subject, html, files]))
-  return Buffer.from(await crypto.subtle.digest('SHA-256', said)).toString('hex')
+  // All of it as one JSON text, which is only never there as a whole.
+  const hash = createHash('sha256').update(`[${JSON.stringify(from)},${JSON.stringify(subject)},"`)
+  await eachInPieces(piecesOf(html), (piece) => hash.update(JSON.stringify(piece).slice(1, -1)))
+  return hash.update(`",${JSON.stringify(files)}]`).digest('hex')
 }
 
 async function hashOf(path: string): Promise<string> {

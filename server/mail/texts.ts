@@ -53,7 +53,7 @@ const dropUnnamed = (db: Db, which: string, ...values: string[]) =>
   )
 
 /** None ends within a character, nor within the id of a file: who looks for what names one reads them one by one. */
-function piecesOf(content: string): string[] {
+export function piecesOf(content: string): string[] {
   const pieces: string[] = []
   for (let start = 0; start < content.length;) {
     const end = start + writtenAtOnce.size
