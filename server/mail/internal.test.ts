@@ -183,3 +183,10 @@ it('refuses a mail to somebody who has left', async () => {
   for (const more of [{ mailto: '[wufang]吴方' }, { mailto: '[lina]李娜娜', mailcc: '[wufang]吴方' }])
     expect((await sunyue.write('sendmail', sunyue.mail(more))).msg).toBe('找不到收件人 [wufang]吴方')
 })
+
+it('offers whom a user has written to outside', async () => {
+  server.db.run(
+    "insert into mails (id, owner, folder, time, recipients) values ('out', 'lina', 'sent', '', 'a@sunmao.example')",
+  )
+  expect((await lina.call('mycontact')).result).toContainEqual({ email: 'a@sunmao.example', name: '' })
+})

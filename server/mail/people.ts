@@ -40,9 +40,9 @@ export const peopleOperations = [
       .filter(({ email }) => isAddress(email))
     const lists = db.all<{ addresses: string }>(
       `select recipients || ',' || copies as addresses
-       from (select id, sum(octet_length(recipients) + octet_length(copies)) over (order by time desc, id) as size
+       from (select id, sum(octet_length(recipients) + octet_length(copies)) over (order by time desc, id) as sum
              from mails where owner = ? and folder = 'sent' and internal = 0)
-       join mails using (id) where size <= ?`,
+       join mails using (id) where sum <= ?`,
       user.code,
       longestLists,
     )
