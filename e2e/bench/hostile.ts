@@ -1,4 +1,5 @@
 // How long one person's list takes at worst while another person asks for as much as the server lets them.
+import { randomUUID } from 'node:crypto'
 import { once } from 'node:events'
 import { createServer, type Server } from 'node:http'
 import { connect, type AddressInfo } from 'node:net'
@@ -15,15 +16,18 @@ export async function waitBesideHostileRequests(server: TestServer): Promise<voi
   const outside = await serveFile()
   const host = `127.0.0.1:${(outside.address() as AddressInfo).port}`
   await server.stop()
-  await server.start({ RELAY_HOSTS: host })
+  await server.start({ RELAY_HOSTS: host, PROXY: '127.0.0.1' })
   const settings = await (await fetch(`${server.origin}/zolva/settings.js`)).text()
   const { encode } = createCipher(/"encodingKey":"([^"]+)"/.exec(settings)?.[1] ?? '')
 
   /** Bodies are made beforehand, so that the waits are the server's own. */
-  const requestOf = (cookie: string, name: string, fields: Fields) => ({
+  const requestOf = (cookie: string, name: string, fields: Fields, address = '198.51.100.1') => ({
     url: `${server.origin}/plat/${name}`,
     method: 'POST',
-    headers: { cookie, 'content-type': 'application/x-www-form-urlencoded' },
+    headers: {
+      ...{ cookie, 'x-forwarded-for': address },
+      'content-type': 'application/x-www-form-urlencoded',
+    },
     body: new URLSearchParams(fields).toString(),
   })
 
@@ -37,11 +41,14 @@ export async function waitBesideHostileRequests(server: TestServer): Promise<voi
     }
   }
 
+  const signInAs = (person: string) => ({
+    userinfo: encode(`${person}&${encode(password)}&`),
+    check: '1',
+  })
   async function signIn(person: string) {
-    const fields = { userinfo: encode(`${person}&${encode(password)}&`), check: '1' }
-    const { headers } = await request('', 'sysrun_applogin', fields)()
-    const cookie = headers.getSetCookie()[0]?.split(';')[0]
-    return cookie ?? Promise.reject(new Error(`${person} was not signed in`))
+    const { headers } = await request('', 'sysrun_applogin', signInAs(person))()
+    const cookies = headers.getSetCookie().map((cookie) => cookie.split(';')[0])
+    return cookies.length ? cookies.join('; ') : Promise.reject(new Error(`${person} was not signed in`))
   }
 
   /** Whatever it says: many are meant to be refused. */
@@ -95,7 +102,14 @@ export async function waitBesideHostileRequests(server: TestServer): Promise<voi
     vo: encode('customer'),
     data: encode(JSON.stringify(imported)),
   })
-  const signInAsNobody = request('', 'sysrun_login', { code: 'nobody', pwd: encode('wrong') })
+  const nobody = { code: 'nobody', pwd: encode('wrong') }
+  const signInAsNobody = request('', 'sysrun_login', nobody)
+  const askAll = (requests: ReturnType<typeof requestOf>[]) => async () => {
+    await Promise.all(requests.map(async ({ url, ...rest }) => (await fetch(url, rest)).text()))
+  }
+  const fromHouseholds = Array.from({ length: 800 }, (_, at) =>
+    requestOf('', 'sysrun_login', nobody, `203.0.113.${at % 200}`),
+  )
   const relayed = hostile('getcontentfromurl1', { url: `http://${host}/file.pdf` })
   const designer = await signIn('sheji')
   const map = { flowcode: encode('sales_map') }
@@ -148,9 +162,24 @@ export async function waitBesideHostileRequests(server: TestServer): Promise<voi
     await setTimeout(4000)
     for (const socket of sockets) socket.destroy()
   }
+  /** A data set with a query of the designer's own. */
+  const savedQuery = (csql: string) => {
+    const ds = json({ formid: 'customer', id: '', cdscode: 'hostile', ctype: 'userdef', csql })
+    return () => answerTo(designer, 'sysrun_savedatacollection', { ds })
+  }
+  const endless = 'with recursive n (i) as (select 1 union all select i + 1 from n) select max(i) as i from n'
+  const savedEndless = await savedQuery(endless)()
+  if (!savedEndless.includes('"bsuc":true')) throw new Error(savedEndless)
+  const askEndless = () =>
+    answerTo(designer, 'sysrun_userdefdata', { formid: encode('customer'), dscode: encode('hostile') })
+  const sendLongMail = () => {
+    const content = 'm'.repeat(20_000_000)
+    const mail = { id: randomUUID(), mailto: '[zhangwei]', title: 'm', content, innermail: '1' }
+    return request(clerk, 'sendmail', { data: json(mail) })()
+  }
   const small = 'Content-Length: 0'
   const nextRequest = `POST /plat/sysrun_date HTTP/1.1\r\nHost: a\r\n${small}\r\n\r\n`
-  const endless = 'Transfer-Encoding: chunked'
+  const inChunks = 'Transfer-Encoding: chunked'
 
   const loads = {
     nothing: () => setTimeout(500),
@@ -158,8 +187,8 @@ export async function waitBesideHostileRequests(server: TestServer): Promise<voi
     'the first import template': hostile('Sysrun_UploadImportData', { vo: 'customer' }),
     "30 dates a second for strangers' sign-in pages": often(30, request('', 'sysrun_date', {})),
     "a stranger's requests that wait for no answer": together(4, () => sendInPieces(small, nextRequest)),
-    "a stranger's endless bodies": together(8, () => sendInPieces(endless, `64\r\n${'a'.repeat(100)}\r\n`)),
-    "a stranger's endless crumbs": together(8, () => sendInPieces(endless, '1\r\na\r\n')),
+    "a stranger's endless bodies": together(8, () => sendInPieces(inChunks, `64\r\n${'a'.repeat(100)}\r\n`)),
+    "a stranger's endless crumbs": together(8, () => sendInPieces(inChunks, '1\r\na\r\n')),
     '8,000 connections with a request each': () => callFromMany(8000),
     'a save with 6,000,000 numbers for a head': saveOfNumbers('head'),
     'a save with 6,000,000 numbers for its lines': saveOfNumbers('body'),
@@ -187,12 +216,22 @@ export async function waitBesideHostileRequests(server: TestServer): Promise<voi
     '24 checks of 20,000 rows to import': together(24, importCheck),
     '12 relayed files of 60 MB': together(12, relayed),
     'the check of a map of 1,000 nodes': request(designer, 'sysrun_testflowmap', map),
+    'four mails of 20 MB': together(4, sendLongMail),
+    "20 of a designer's queries that never end": together(20, askEndless),
+    "a designer's query of 6,000,000 characters": savedQuery(`select ${'{a}'.repeat(2_000_000)}`),
     "1,000 of a stranger's sign-ins": together(1000, signInAsNobody),
     'their analysis': hostile('analysereport', { flag: 'sent', by: 'note', sum: 'row' }),
   }
   for (const [name, load] of Object.entries(loads)) {
     note({ [`longest list beside ${name}`]: await longestWait(orders, load) })
   }
+  const known = requestOf(await signIn('hejun'), 'sysrun_applogin', signInAs('hejun'))
+  for (const [name, load] of Object.entries({
+    nothing: () => setTimeout(500),
+    "400 strangers' in the same house": together(400, signInAsNobody),
+    "800 strangers' from 200 households": askAll(fromHouseholds),
+  }))
+    note({ [`longest sign-in beside ${name}`]: await longestWait(known, load) })
   // Last, since everybody's list shows them from then on.
   const long = json({ ddate: '2099-12-31', ccustomer: 'C0003', cmemo: 'm'.repeat(4_400_000) })
   const lines = json({ order_lines: [line] })
