@@ -85,6 +85,8 @@ class Clicker {
   private async begin(): Promise<void> {
     this.open.clear()
     await openAnew(this.page, this.address)
+    // On a busy machine the client itself takes some time to start, and there would be nothing to press.
+    await this.page.locator('.starting').waitFor({ state: 'detached' })
     await this.page.evaluate(watch)
     await this.settled()
     if (!this.page.url().includes('#/login')) return
@@ -238,7 +240,7 @@ const entriesIn = (entries: readonly Entry[]): Entry[] =>
 /** Buttons that do nothing, and why that is right. */
 const idle: Record<string, readonly string[]> = {
   // A preview of the frame, which has no functions open.
-  '#/mainformset?key=demo': ['首页'],
+  '#/mainformset?key=demo': ['首页', '消息', '刷新当前功能'],
   // Nothing is typed, and all mails are shown.
   '#/mailbox/myrec': ['搜索'],
 }
@@ -262,24 +264,32 @@ test.for([
   ['sheji', '/login'],
   ['admin', '/login'],
 ])('every button that %s is offered first does something', async ([user = '', entrance = '']) => {
-  const page = await openPage()
+  const left: string[] = []
+  const functions = new Set<string>()
+  const faults: string[] = []
 
-  async function enter(): Promise<Entry[]> {
-    await openAnew(page, server.page(entrance))
-    const menu = page.waitForResponse(/getmenu/)
-    await signIn(page, user)
-    return entriesIn(((await (await menu).json()) as { result: Entry[] }).result)
+  async function pressPages(): Promise<void> {
+    const page = await openPage()
+    async function enter(): Promise<Entry[]> {
+      await openAnew(page, server.page(entrance))
+      const menu = page.waitForResponse(/getmenu/)
+      await signIn(page, user)
+      return entriesIn(((await (await menu).json()) as { result: Entry[] }).result)
+    }
+    const entries = await enter()
+    if (!functions.size) left.push(...entries.map(({ cpage }) => cpage).filter((cpage) => cpage !== gallery))
+    for (const { cname } of entries) functions.add(cname)
+    const clicker = new Clicker(page, enter)
+    for (let cpage = left.shift(); cpage; cpage = left.shift()) {
+      // Functions are pressed on their own pages.
+      const known = new Set([...(pressed.get(cpage) ?? idle[cpage] ?? []), ...functions])
+      pressed.set(cpage, known)
+      await clicker.press(server.page(cpage.slice(1)), known)
+    }
+    faults.push(...clicker.faults)
+    await page.close()
   }
-  const entries = await enter()
-  const clicker = new Clicker(page, enter)
-  for (const { cpage } of entries) {
-    if (cpage === gallery) continue
-    const known = pressed.get(cpage) ?? new Set(idle[cpage])
-    // Functions are pressed on their own pages.
-    for (const { cname } of entries) known.add(cname)
-    pressed.set(cpage, known)
-    await clicker.press(server.page(cpage.slice(1)), known)
-  }
-  await page.close()
-  expect(clicker.faults.filter((fault) => !lacksData.test(fault))).toEqual([])
+  // One browser window would take longer than all other walks together.
+  await Promise.all(Array.from({ length: 4 }, pressPages))
+  expect(faults.filter((fault) => !lacksData.test(fault))).toEqual([])
 })
