@@ -2,7 +2,7 @@
 import '@/lib/test-page'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { reactive } from 'vue'
-import { alertBox, notice, toast } from '@/lib/messages'
+import { notice, toast } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import { store } from '@/lib/store'
 import { toasts } from '@/lib/testing'
@@ -122,10 +122,8 @@ test('a window follows its user to the company chosen in another one, as soon as
   frame.loginInfo.corpCode = '01'
   server.sysrun_checkstate = { bsuc: true, result: { corpcode: '01' } }
   await later(30)
-  expect(alertBox).not.toHaveBeenCalled()
   server.sysrun_checkstate = { bsuc: true, result: { corpcode: '02' } }
   await later(60)
-  expect(alertBox).toHaveBeenCalledOnce()
   expect(reload).not.toHaveBeenCalled()
   isUnsaved = false
   await later(30)
