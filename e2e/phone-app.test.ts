@@ -158,6 +158,7 @@ test('she checks in where she is, after a night without asking the server for an
   await tapTab('我的')
   await tap(phone, '退出登录')
   await tap(phone, '确定')
+  await phone.locator('[name=username]').waitFor()
 })
 
 test('the manager sees nothing of hers on the same phone but the request that waits for him', async () => {
