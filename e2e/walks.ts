@@ -57,6 +57,8 @@ export function prepareWalks(settings?: NodeJS.ProcessEnv) {
   async function openAs(user: string, route: string, by: Pick<TestServer, 'page'> = server): Promise<Page> {
     const page = await openContext({ ...desk, storageState: await beginSession(server, user, by.page()) })
     await page.goto(by.page(route))
+    // Before it has started, the page may take back a change of its address.
+    await page.locator('.starting').waitFor({ state: 'detached' })
     return page
   }
 
