@@ -100,10 +100,10 @@ test('a copy is put aside, given up, taken up again and saved as an order of its
   await expect
     .poll(() => page.evaluate('[activehost.data.ddate, activehost.data.ddelivery]'))
     .toEqual([today, ''])
-  await write(field(page, '折扣率'), '0.5')
+  await write(field(page, '折扣率'), '0.95')
   await write(contact, '副本联系人')
-  const half = Math.round(Number(amount.replaceAll(',', '')) * 50) / 100
-  const owed = half.toLocaleString('en-US', { minimumFractionDigits: 2 })
+  const reduced = Math.round(Number(amount.replaceAll(',', '')) * 95) / 100
+  const owed = reduced.toLocaleString('en-US', { minimumFractionDigits: 2 })
   await expect.poll(() => total(page)).toBe(owed)
   await tool('暂存数据')
   await page.getByText('暂存完成').waitFor()
