@@ -133,6 +133,8 @@ class Clicker {
       if (now.changes === before && !isAtWork) return true
       before = isAtWork ? -1 : now.changes
     }
+    // The browser leaves out now and then that one has come to its end. The next wait has its own.
+    this.open.clear()
     return true
   }
 }
