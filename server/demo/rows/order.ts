@@ -57,6 +57,7 @@ export function rows(count = 2000): StartRow[] {
       cpayment: pick(['monthly', 'cash', 'monthly', 'quarterly'], index),
       cservices: pick(['', 'install,upstairs', '', 'upstairs', 'recycle'], index),
       burgent: Number(index % 13 === 5),
+      idiscount: 1,
       itotal: total,
       ireceived: received(total, index, count),
       csales: customer.csales,
