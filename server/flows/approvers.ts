@@ -3,11 +3,12 @@ import { colleagues, departmentOf } from '../company/colleagues'
 import { departmentToday } from '../company/departments'
 import { tableOf, type DataModel } from '../company/model'
 import type { SqlValue } from '../core/database'
-import { conditionOfRows } from '../../common/flow/conditions'
+import { personCondition } from '../../common/flow/condition-places'
 import type { Lookups } from '../core/lookups'
-import { readFlowCondition } from './conditions'
-import { approverCondition, type ApproverEntry, type NodeSettings } from './flow'
+import { conditionAt, readFlowCondition } from './conditions'
+import { approverCondition, namedApprovers, type ApproverEntry, type NodeSettings } from './flow'
 import { departmentMeets, peopleWho, type FlowValues, type Meets } from './matching'
+import { approverConditions } from './node-conditions'
 
 /** A record that somebody submits. */
 export interface Submission {
@@ -31,7 +32,6 @@ interface ApproverQuestion {
  */
 export function approversOf(data: NodeSettings, { db, person, values, meets }: ApproverQuestion): string[][] {
   const submitter = { person, department: String(values.get('@@depcode')) }
-  const chosen = (entries: ApproverEntry[] = []) => entries.filter((entry) => meets(approverCondition(entry)))
   const nobodyAbove = () => (isAtTop(db, submitter) ? [] : [[]])
 
   function isAbove(text = ''): (superior: Superior) => boolean {
@@ -52,15 +52,11 @@ export function approversOf(data: NodeSettings, { db, person, values, meets }: A
     return [found ? [found] : []]
   }
 
+  const named = namedPeople(db, data, (entry) => meets(approverCondition(entry)))
+  if (named) return [named]
   switch (data.pertype) {
     case '1':
       return [[person]]
-    case '2':
-      return [known(db, 'code', codesOf(chosen(data.veryperson), 'copercode'))]
-    case '3':
-      return [known(db, 'position', codesOf(chosen(data.veryrole), 'cposcode'))]
-    case '8':
-      return [withRights(db, codesOf(chosen(data.verygroup), 'cgroupcode'))]
     case '4':
       return superior('head', data.depzg, data.depzgcond)
     case '7':
@@ -72,8 +68,8 @@ export function approversOf(data: NodeSettings, { db, person, values, meets }: A
       return asked.length ? asked.slice(0, Number(data.depdeep)).map((head) => [head]) : nobodyAbove()
     }
     case '6': {
-      const condition = personCondition(data)
-      return [condition ? peopleWho(db, condition, values) : []]
+      const [found] = conditionAt(data, personCondition).tests
+      return [found ? peopleWho(db, found.condition, values) : []]
     }
     default:
       return [[]]
@@ -81,68 +77,37 @@ export function approversOf(data: NodeSettings, { db, person, values, meets }: A
 }
 
 /** Whether others may be asked at a node when the record says something else. */
-export function followsRecord(data: NodeSettings): boolean {
-  const {
-    pertype = '',
-    veryperson,
-    veryrole,
-    verygroup,
-    cond,
-    arrpercond,
-    depzgcond,
-    depfgcond,
-    depdeepcond,
-  } = data
-  const entries = { 2: veryperson, 3: veryrole, 8: verygroup }[pertype] ?? []
-  const written = { 4: depzgcond, 5: depdeepcond, 6: [cond, arrpercond], 7: depfgcond }[pertype] ?? ''
-  return (
-    entries.some((entry) => approverCondition(entry).tests.length > 0) ||
-    /\{\w+\}/.test(JSON.stringify(written))
+export const followsRecord = (data: NodeSettings): boolean =>
+  approverConditions(data, { record: true, people: false, departments: false }).some(
+    ([, owner, place, isAboutRecord]) =>
+      isAboutRecord
+        ? conditionAt(owner, place).tests.length > 0
+        : /\{\w+\}/.test(JSON.stringify([owner[place.text], owner[place.rows]])),
   )
-}
 
 /** How many can decide together at a node, whatever the record says; nothing where only the record tells. */
-export function mostApprovers(
+export const mostApprovers = (db: Lookups, data: NodeSettings): number | undefined =>
+  namedPeople(db, data)?.length ?? (data.pertype === '6' ? undefined : 1)
+
+/** Whom a node names by these entries; nothing where it finds its approvers otherwise. */
+function namedPeople(
   db: Lookups,
-  { pertype, veryperson, veryrole, verygroup }: NodeSettings,
-): number | undefined {
-  switch (pertype) {
-    case '2':
-      return known(db, 'code', codesOf(veryperson, 'copercode')).length
-    case '3':
-      return known(db, 'position', codesOf(veryrole, 'cposcode')).length
-    case '8':
-      return withRights(db, codesOf(verygroup, 'cgroupcode')).length
-    case '6':
-      return undefined
-    default:
-      return 1
-  }
-}
-
-/** Whom a node of kind "6" asks. */
-export const personCondition = ({ spcondguide, arrpercond = [], cond = '' }: NodeSettings) =>
-  spcondguide === 'guide' ? conditionOfRows(arrpercond) : readFlowCondition(cond)
-
-const codesOf = (entries: ApproverEntry[] = [], name: 'copercode' | 'cposcode' | 'cgroupcode') =>
-  entries.flatMap((entry) => entry[name] ?? [])
-
-function known(db: Lookups, column: 'code' | 'position', values: string[]): string[] {
+  data: NodeSettings,
+  isMeant: (entry: ApproverEntry) => boolean = () => true,
+): string[] | undefined {
+  const named = namedApprovers(data)
+  if (!named) return undefined
+  const codes = named.entries.filter(isMeant).map(named.codeOf).filter(Boolean)
+  const isNamed = {
+    person: 'code in (select value from json_each(?))',
+    position: 'position in (select value from json_each(?))',
+    role: "exists (select 1 from json_each(?) where instr(',' || rights || ',', ',' || value || ','))",
+  }[named.kind]
   return db
-    .all<{
-      code: string
-    }>(
-      `select code from ${colleagues} where ${column} in (select value from json_each(?)) order by code`,
-      JSON.stringify(values),
+    .all<{ code: string }>(
+      `select code from ${colleagues} where ${isNamed} order by code`,
+      JSON.stringify(codes),
     )
-    .map(({ code }) => code)
-}
-
-function withRights(db: Lookups, rights: string[]): string[] {
-  const wanted = new Set(rights)
-  return db
-    .all<{ code: string; rights: string }>(`select code, rights from ${colleagues} order by code`)
-    .filter((person) => person.rights.split(',').some((right) => wanted.has(right)))
     .map(({ code }) => code)
 }
 

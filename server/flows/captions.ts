@@ -4,13 +4,7 @@ import { printCondition, withoutBrackets } from '../../common/condition/print'
 import { constantsOf, mapTests, withConstants } from '../../common/condition/tests'
 import { faultIn } from '../../common/fault'
 import { personFields } from '../../common/flow/approval'
-import {
-  approverCondition,
-  branchCondition,
-  entryCondition,
-  personCondition,
-  type ConditionPlace,
-} from '../../common/flow/condition-places'
+import type { ConditionPlace } from '../../common/flow/condition-places'
 import { bodyOfLine, constantOf, type ConditionRow } from '../../common/flow/conditions'
 import { say, type Sentence, typed, type Words } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
@@ -28,8 +22,9 @@ import {
 import { holdsPart, storedConstant } from '../form-words/stored-constant'
 import type { Caller } from '../rights/forms'
 import { readFlowCondition } from './conditions'
-import { isBranch, nodeName, type Flow, type FlowNode } from './flow'
+import { nodeName, type Flow } from './flow'
 import { bodyFields, holdsPlaceholder } from './matching'
+import { conditionsOf } from './node-conditions'
 
 /** What a condition is about. */
 interface Subject {
@@ -38,7 +33,6 @@ interface Subject {
 }
 
 type Settings = Record<string, unknown>
-type Found<About> = [title: string, owner: Settings, place: ConditionPlace, about: About]
 
 /**
  * Designers write what they see: "补充库存" where records hold "stock". Such names become what is stored. What a field can
@@ -63,41 +57,6 @@ const titleOfPerson = (_: string, field: string) =>
   personFields.find(({ code }) => code === field)?.name ?? field
 const people: Subject = { valuesOf: personValues, titleOf: titleOfPerson }
 const departments: Subject = { valuesOf: departmentValues, titleOf: titleOfPerson }
-
-/** The conditions of a node that are in force, each with what it is about. */
-export function conditionsOf<About>(
-  node: FlowNode,
-  { record, people, departments }: Record<'record' | 'people' | 'departments', About>,
-): Found<About>[] {
-  const data = (node.meta.data ?? {}) as Settings
-  const written = (text: string): Found<About> => [
-    '部门条件',
-    data,
-    { form: '', rows: '', text },
-    departments,
-  ]
-  const chosen = (list: string) =>
-    ((data[list] ?? []) as Settings[]).map((entry): Found<About> => [
-      '审批人条件',
-      entry,
-      approverCondition,
-      record,
-    ])
-  const asked: Record<string, () => Found<About>[]> = {
-    2: () => chosen('veryperson'),
-    3: () => chosen('veryrole'),
-    8: () => chosen('verygroup'),
-    4: () => (String(data.depzg) === '-1' ? [written('depzgcond')] : []),
-    7: () => (String(data.depfg) === '-1' ? [written('depfgcond')] : []),
-    5: () => [written('depdeepcond')],
-    6: () => [['人员条件', data, personCondition, people]],
-  }
-  return [
-    ['入口条件', data, entryCondition, record],
-    ...(isBranch(node) ? [['转入条件', data, branchCondition, record] satisfies Found<About>] : []),
-    ...(asked[String(data.pertype)]?.() ?? []),
-  ]
-}
 
 function readPlace(db: Lookups, owner: Settings, place: ConditionPlace, subject: Subject): void {
   if (owner[place.form] === 'guide') {

@@ -1,4 +1,3 @@
-import type { Condition } from '../../common/condition/parse'
 import { faultIn } from '../../common/fault'
 import { sizeFault } from '../../common/flow/graph'
 import { safeUrl } from '../../common/safe-url'
@@ -7,13 +6,13 @@ import type { DataModel } from '../company/model'
 import type { Db } from '../core/database'
 import { rememberedLookups, type Lookups } from '../core/lookups'
 import { refuse } from '../core/operation'
-import { mostApprovers, personCondition } from './approvers'
-import { readFlowCondition, type RecordCondition } from './conditions'
+import { mostApprovers } from './approvers'
+import { conditionAt } from './conditions'
 import {
   approverCondition,
   branchCondition,
-  entryCondition,
   isVote,
+  namedApprovers,
   nodeName,
   nodesAfter,
   type Flow,
@@ -23,6 +22,7 @@ import {
 import { crowdFault } from './route'
 import { checkCondition, bodyFields, type Subject } from './matching'
 import { knownTo, missingAt, type Known, type Missing } from './missing'
+import { conditionsOf } from './node-conditions'
 import { obstaclesIn, rightsFault, type FindObstacle } from './obstacles'
 
 /** Every decision walks through the nodes that are left. */
@@ -126,10 +126,11 @@ function nodeFault(at: At, node: FlowNode, model: DataModel, known: Facts): Word
   }
   if (prop === 'auto') return automaticFault(at, data)
   return (
-    approverFault(at, data, model) ??
+    approverFault(at, data) ??
+    conditionFault(at, node, model) ??
     crowdFault(at, meta, certainApprovers(known.lookups, data)) ??
-    conditionFault(at, () => entryCondition(data), '入口条件', model) ??
-    (prop === 'condition' ? branchFault(at, data, model) : undefined) ??
+    // The branch would always be taken.
+    (prop === 'condition' && !branchCondition(data).tests.length ? say`${at}没有设置转入条件` : undefined) ??
     (prop === 'cc' ? undefined : decisionFault(at, known.lookups, prop, data)) ??
     rightsFault(at, data, known.obstacleTo)
   )
@@ -137,10 +138,8 @@ function nodeFault(at: At, node: FlowNode, model: DataModel, known: Facts): Word
 
 /** How many are asked whatever the record says. */
 function certainApprovers(db: Lookups, data: NodeSettings): number {
-  const { pertype = '', veryperson, veryrole, verygroup } = data
-  const entries = { 2: veryperson, 3: veryrole, 8: verygroup }[pertype] ?? []
-  const isCertain = entries.every((entry) => !approverCondition(entry).tests.length)
-  return isCertain && entries.length ? (mostApprovers(db, data) ?? 0) : 0
+  const isCertain = namedApprovers(data)?.entries.every((entry) => !approverCondition(entry).tests.length)
+  return isCertain ? (mostApprovers(db, data) ?? 0) : 0
 }
 
 function automaticFault(at: At, data: NodeSettings): Words | undefined {
@@ -175,79 +174,41 @@ function decisionFault(
   return Number(ipasscount) > most ? say`${at}的通过人数是 ${ipasscount}，审批人却只有 ${most} 人` : undefined
 }
 
-/** Without a value the branch would always be taken. */
-function branchFault(at: At, data: NodeSettings, model: DataModel): Words | undefined {
-  const fault = conditionFault(at, () => branchCondition(data), '转入条件', model)
-  return fault ?? (branchCondition(data).tests.length ? undefined : say`${at}没有设置转入条件`)
+/** Why one of the node's conditions can't be asked when a record is on its way. */
+function conditionFault(at: At, node: FlowNode, model: DataModel): Words | undefined {
+  const subjects = { record: undefined, people: 'people', departments: 'departments' } as const
+  for (const [title, owner, place, subject] of conditionsOf<Subject | undefined>(node, subjects)) {
+    const fault = faultIn(() => {
+      const { tests } = conditionAt(owner, place)
+      // Superiors one after another need no end. Nobody else is found without a condition.
+      if (!tests.length && subject && node.meta.data?.pertype !== '5') refuse('没有设置')
+      for (const { body, condition } of tests)
+        checkCondition(condition, subject ?? bodyFields(model, body) ?? refuse(say`没有表体[${body}]`), model)
+    })
+    if (fault) return say`${at}的${title}无效：${fault}`
+  }
+  return undefined
 }
 
-function conditionFault(
-  at: At,
-  read: () => RecordCondition,
-  title: string,
-  model: DataModel,
-): Words | undefined {
-  const fault = faultIn(() => {
-    for (const { body, condition } of read().tests) {
-      checkCondition(condition, bodyFields(model, body) ?? refuse(say`没有表体[${body}]`), model)
-    }
-  })
-  return fault && say`${at}的${title}无效：${fault}`
-}
+const namedTitles = { person: '人员', position: '职位', role: '角色' }
 
-function approverFault(at: At, data: NodeSettings, model: DataModel): Words | undefined {
+function approverFault(at: At, data: NodeSettings): Words | undefined {
+  const named = namedApprovers(data)
+  if (named) return named.entries.length ? undefined : say`${at}没有选择${namedTitles[named.kind]}`
   switch (data.pertype) {
     case '1':
-      return undefined
-    case '2':
-      return entriesFault(at, data.veryperson, '人员', model)
-    case '3':
-      return entriesFault(at, data.veryrole, '职位', model)
-    case '8':
-      return entriesFault(at, data.verygroup, '角色', model)
-    case '4':
-      return levelFault(at, data.depzg, data.depzgcond, model)
-    case '7':
-      return levelFault(at, data.depfg, data.depfgcond, model)
-    case '5':
-      if (!(Number(data.depdeep) >= 1)) return say`${at}的主管级别必须是数字`
-      return data.depdeepcond?.trim() ? departmentFault(at, data.depdeepcond, model) : undefined
     case '6':
-      return searchFault(at, () => personCondition(data), '人员条件', 'people', model)
+      return undefined
+    case '4':
+      return levelFault(at, data.depzg, -1)
+    case '7':
+      return levelFault(at, data.depfg, -1)
+    case '5':
+      return levelFault(at, data.depdeep)
     default:
       return say`${at}没有选择审批人`
   }
 }
 
-function levelFault(at: At, level: unknown, text: string | undefined, model: DataModel): Words | undefined {
-  if (String(level) === '-1') return departmentFault(at, text, model)
-  return Number(level) >= 1 ? undefined : say`${at}的主管级别必须是数字`
-}
-
-const departmentFault = (at: At, text = '', model: DataModel) =>
-  searchFault(at, () => readFlowCondition(text), '部门条件', 'departments', model)
-
-function searchFault(
-  at: At,
-  read: () => Condition | undefined,
-  title: string,
-  subject: Subject,
-  model: DataModel,
-): Words | undefined {
-  const fault = faultIn(() => checkCondition(read() ?? refuse('没有设置'), subject, model))
-  return fault && say`${at}的${title}无效：${fault}`
-}
-
-function entriesFault(
-  at: At,
-  entries: NodeSettings['veryperson'] = [],
-  title: string,
-  model: DataModel,
-): Words | undefined {
-  if (!entries.length) return say`${at}没有选择${title}`
-  for (const entry of entries) {
-    const fault = conditionFault(at, () => approverCondition(entry), `${title}条件`, model)
-    if (fault) return fault
-  }
-  return undefined
-}
+const levelFault = (at: At, level: unknown, nearest?: number): Words | undefined =>
+  Number(level) >= 1 || Number(level) === nearest ? undefined : say`${at}的主管级别必须是数字`

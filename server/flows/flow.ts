@@ -41,6 +41,20 @@ export const entryCondition = (data: NodeSettings) => conditionAt(data, places.e
 export const branchCondition = (data: NodeSettings) => conditionAt(data, places.branchCondition)
 export const approverCondition = (entry: ApproverEntry) => conditionAt(entry, places.approverCondition)
 
+const namedKinds = {
+  2: { kind: 'person', list: 'veryperson', code: 'copercode' },
+  3: { kind: 'position', list: 'veryrole', code: 'cposcode' },
+  8: { kind: 'role', list: 'verygroup', code: 'cgroupcode' },
+} as const
+
+/** The people, positions or roles that a node names one by one, where it finds its approvers so. */
+export function namedApprovers(data: NodeSettings) {
+  const found = (namedKinds as Partial<Record<string, (typeof namedKinds)[2 | 3 | 8]>>)[data.pertype ?? '']
+  if (!found) return undefined
+  const { kind, list, code } = found
+  return { kind, entries: data[list] ?? [], codeOf: (entry: ApproverEntry) => String(entry[code] ?? '') }
+}
+
 interface Ways {
   nodes: ReadonlyMap<string, FlowNode>
   ends: ReadonlyMap<string, string[]>

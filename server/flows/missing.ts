@@ -17,10 +17,10 @@ import {
 } from '../form-words/held-values'
 import { holdsPart, holdsValue } from '../form-words/stored-constant'
 import { componentOf } from './automatic'
-import { conditionsOf } from './captions'
 import { conditionAt, type RecordCondition } from './conditions'
-import type { ApproverEntry, FlowNode } from './flow'
+import { namedApprovers, type FlowNode } from './flow'
 import { bodyFields, holdsPlaceholder, isPart } from './matching'
+import { conditionsOf } from './node-conditions'
 import { once } from './read-once'
 
 type StaffKind = 'person' | 'position' | 'role' | 'department' | 'company'
@@ -92,21 +92,13 @@ export function missingAt(node: FlowNode, model: DataModel, known: Known): Missi
       ? [{ kind: 'component', name: `${data.assmname}/${data.classname}`, setting: '自动处理' }]
       : []
   }
-  const chosen = (kind: StaffKind, entries: ApproverEntry[] = [], code: keyof ApproverEntry): Missing[] =>
-    entries
-      .map((entry) => String(entry[code] ?? ''))
-      .filter((name) => !staff[kind]().has(name))
-      .map((name) => ({ kind, name, setting: '审批人' }))
-  const approvers: Record<string, () => Missing[]> = {
-    2: () => chosen('person', data.veryperson, 'copercode'),
-    3: () => chosen('position', data.veryrole, 'cposcode'),
-    8: () => chosen('role', data.verygroup, 'cgroupcode'),
-  }
+  const { kind = 'person', entries = [], codeOf = String } = namedApprovers(data) ?? {}
+  const approvers = entries.map(codeOf).filter((name) => !staff[kind]().has(name))
   const rights = (data.editinfo ?? []).filter(
     (right) => !bodyFields(model, bodyOf(right))?.has(right.FieldName),
   )
   return [
-    ...(approvers[String(data.pertype)]?.() ?? []),
+    ...approvers.map((name): Missing => ({ kind, name, setting: '审批人' })),
     ...missingInConditions(node, model, known),
     ...rights.map(({ FieldName }): Missing => ({ kind: 'field', name: FieldName, setting: '修改设定' })),
   ]
