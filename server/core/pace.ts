@@ -81,20 +81,3 @@ export async function mapInPieces<Item, Result>(
   await eachInPieces(items, (item) => results.push(resultOf(item)))
   return results
 }
-
-/** The texts of many items as bytes: joining and encoding megabytes at once would take long, too. */
-export async function bytesInPieces<Item>(
-  items: Iterable<Item>,
-  textOf: (item: Item, index: number) => string,
-): Promise<Buffer[]> {
-  const pieces: Buffer[] = []
-  let text = ''
-  let index = 0
-  await eachInPieces(items, (item) => {
-    text += textOf(item, index++)
-    if (text.length < 50_000) return
-    pieces.push(Buffer.from(text))
-    text = ''
-  })
-  return [...pieces, Buffer.from(text)]
-}

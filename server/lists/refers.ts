@@ -7,13 +7,23 @@ import { recordLimit } from '../company/model'
 import { bindParameters } from '../company/parameters'
 import { knownField, readCondition } from '../company/where'
 import { count, decodeField, filterValues, rowsRequestLimit, sortEntries } from '../core/fields'
-import { bare, longText, operation, rawText, refuseUnknown, required, text } from '../core/operation'
+import { jsonInPieces, jsonReply } from '../core/json-reply'
+import {
+  bare,
+  longText,
+  operation,
+  rawText,
+  refuseUnknown,
+  required,
+  text,
+  type RawReply,
+} from '../core/operation'
+import { mapInPieces } from '../core/pace'
 import { quoteName } from '../core/quote-name'
 import type { Row } from '../core/database'
 import { withEntries } from '../form-words/field-inputs'
 import type { Caller } from '../rights/forms'
 import { columnWords, withWords } from './column-words'
-import { pageAsText } from './page-as-text'
 import {
   countRows,
   namedFields,
@@ -166,6 +176,17 @@ export const referOperations = [
     },
   ),
 ]
+
+/** An envelope whose `result` is the JSON text of a page. That text is never made whole: it may be megabytes long. */
+async function pageAsText(data: Row[], totalCount: number): Promise<RawReply> {
+  const page = await jsonInPieces({ data, totalCount })
+  const escaped = (piece: Buffer) => Buffer.from(JSON.stringify(piece.toString()).slice(1, -1))
+  return jsonReply([
+    Buffer.from('{"bsuc":true,"msg":"","result":"'),
+    ...(await mapInPieces(page, escaped)),
+    Buffer.from('"}'),
+  ])
+}
 
 const filterPrefix = 'referfilter_'
 
