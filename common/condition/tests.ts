@@ -3,18 +3,22 @@ import type { Condition } from './parse'
 /** What a condition says of one field. */
 export type Test = Exclude<Condition, { parts: unknown } | { part: unknown } | { kind: 'nothing' }>
 
-/** The condition with other tests. */
-export function mapTests(condition: Condition, change: (test: Test) => Condition): Condition {
+/** The condition with other tests. Of each it is told whether the condition holds where the test doesn't. */
+export function mapTests(
+  condition: Condition,
+  change: (test: Test, isNegated: boolean) => Condition,
+  isNegated = false,
+): Condition {
   switch (condition.kind) {
     case 'and':
     case 'or':
-      return { ...condition, parts: condition.parts.map((part) => mapTests(part, change)) }
+      return { ...condition, parts: condition.parts.map((part) => mapTests(part, change, isNegated)) }
     case 'not':
-      return { ...condition, part: mapTests(condition.part, change) }
+      return { ...condition, part: mapTests(condition.part, change, !isNegated) }
     case 'nothing':
       return condition
     default:
-      return change(condition)
+      return change(condition, isNegated)
   }
 }
 

@@ -1,4 +1,5 @@
 import { ConditionFault, parseCondition, type Condition } from '../../common/condition/parse'
+import { constantsOf, mapTests, testsOf, withConstants } from '../../common/condition/tests'
 import type { DataSetDefinition, ParameterDefinition } from '../../common/wire/data-set'
 import { colleagues } from '../company/colleagues'
 import { bracedText, filledText, valueOfParameter, type Parameters } from '../company/parameters'
@@ -131,49 +132,14 @@ function makersSql(makers: NonNullable<Limit['makers']>, user: User): Sql {
   return { ...own, text: `(${own.text} or zolva_maker not in (select code from ${colleagues}))` }
 }
 
-/** The condition with other constants; nothing where what it asks hangs on one that is not known. */
-export function filled(
-  condition: Condition,
-  text: (constant: string) => string | undefined,
-): Condition | undefined {
-  const all = (constants: string[], whole: (texts: string[]) => Condition) => {
-    const texts = constants.map(text).filter((each) => each !== undefined)
-    return texts.length < constants.length ? undefined : whole(texts)
-  }
-  switch (condition.kind) {
-    case 'and':
-    case 'or': {
-      const parts = condition.parts.map((part) => filled(part, text))
-      const known = parts.filter((part) => part !== undefined)
-      const isOpen = known.length < (condition.kind === 'or' ? parts.length : 1)
-      return isOpen ? undefined : { ...condition, parts: known }
-    }
-    case 'not': {
-      const { part } = condition
-      if (part.kind === 'not') return filled(part.part, text)
-      if (part.kind === 'and' || part.kind === 'or') {
-        const parts = part.parts.map((each): Condition => ({ kind: 'not', part: each }))
-        return filled({ kind: part.kind === 'and' ? 'or' : 'and', parts }, text)
-      }
-      const found = filled(part, text)
-      return found && { kind: 'not', part: found }
-    }
-    case 'compare':
-      return all([condition.value], ([value = '']) => ({ ...condition, value }))
-    case 'between':
-      return all([condition.from, condition.to], ([from = '', to = '']) => ({ ...condition, from, to }))
-    case 'in':
-      return all(condition.values, (values) => ({ ...condition, values }))
-    default:
-      return condition
-  }
-}
+/** The condition with other constants. What hangs on one that is not known lets everything through. */
+export const filled = (condition: Condition, text: (constant: string) => string | undefined): Condition =>
+  mapTests(condition, (test, isNegated) => {
+    if (constantsOf(test).every((constant) => text(constant) !== undefined))
+      return withConstants(test, (constant) => text(constant) ?? '')
+    return isNegated ? { kind: 'nothing' } : { kind: 'not', part: { kind: 'nothing' } }
+  })
 
 /** The first field that a condition names and the source lacks. */
-export function unknownField(condition: Condition | undefined, fields: Fields): string | undefined {
-  if (!condition || condition.kind === 'nothing') return undefined
-  if ('parts' in condition)
-    return condition.parts.map((part) => unknownField(part, fields)).find((name) => name !== undefined)
-  if ('part' in condition) return unknownField(condition.part, fields)
-  return findField(fields, condition.field) ? undefined : condition.field
-}
+export const unknownField = (condition: Condition | undefined, fields: Fields): string | undefined =>
+  condition && testsOf(condition).find(({ field }) => !findField(fields, field))?.field
