@@ -4,19 +4,18 @@ import { isTimeAlone, readDate } from '../../common/read-date'
 import { readNumber } from '../../common/read-number'
 import { say, typed, type Typed, type Words } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
-import type { Row } from '../core/database'
 import { kindOf, type Column } from './columns'
 import type { DataSet } from './data-set'
 
-type ColumnOf<Input> = readonly [input: Input, column: Column]
+/** The rows that a trial shows are enough to tell what a column holds. */
+type ColumnOf = readonly [input: Pick<DataSet, 'rows'>, column: Column]
 
-/** A node puts the values of a column in order, or looks for those that equal others. */
-export interface Comparison<Input = DataSet> {
-  column: ColumnOf<Input>
+/** What the values of a column meet; without anything they are put in order. */
+interface Met {
   isOrder?: boolean
   constants?: readonly string[]
   /** A column of another input, or of the same rows. */
-  beside?: ColumnOf<Input>
+  beside?: ColumnOf
 }
 
 const readings = [
@@ -44,27 +43,22 @@ const sayings = {
 
 /**
  * What the designer reads of numbers and dates that are called texts, and so are compared letter by letter, of codes that
- * were typed in two ways, and of what is missing on both sides. The rows that a trial shows are enough to tell.
+ * were typed in two ways, and of what is missing on both sides.
  */
-export function textFaults<Input>(
-  comparisons: readonly Comparison<Input>[],
-  rowsOf: (input: Input) => Row[],
-): Words[] {
-  return comparisons.flatMap(({ column, isOrder = false, constants = [], beside }) => {
-    const sides = beside ? [column, beside] : [column]
-    const [values = [], others = constants] = sides.map(([input, { name }]) =>
-      rowsOf(input).map((row) => String(row[name] ?? '')),
-    )
-    const [, { name }] = sides.find(([, { type }]) => type === 'text') ?? column
-    const types = new Set(sides.map(([, each]) => kindOf(each)))
-    const isText = types.size > 1 || types.has('text')
-    const pair = isText ? misread(values, others, isOrder, types.has('number')) : undefined
-    const isMissing = beside && beside[0] !== column[0] && values.includes('') && others.includes('')
-    return [
-      isMissing ? say`字段[${typed(name)}]两边都有空值，空值之间不关联` : '',
-      pair ? sayings[pair[0]](typed(name), typed(shortened(pair[1])), typed(shortened(pair[2]))) : '',
-    ].filter(Boolean)
-  })
+export function textFaults(column: ColumnOf, { isOrder, constants = [], beside }: Met): Words[] {
+  const sides = beside ? [column, beside] : [column]
+  const [values = [], others = constants] = sides.map(([{ rows = [] }, { name }]) =>
+    rows.map((row) => String(row[name] ?? '')),
+  )
+  const [, { name }] = sides.find(([, { type }]) => type === 'text') ?? column
+  const types = new Set(sides.map(([, each]) => kindOf(each)))
+  const isText = types.size > 1 || types.has('text')
+  const pair = isText ? misread(values, others, Boolean(isOrder), types.has('number')) : undefined
+  const isMissing = beside && beside[0] !== column[0] && values.includes('') && others.includes('')
+  return [
+    isMissing ? say`字段[${typed(name)}]两边都有空值，空值之间不关联` : '',
+    pair ? sayings[pair[0]](typed(name), typed(shortened(pair[1])), typed(shortened(pair[2]))) : '',
+  ].filter(Boolean)
 }
 
 /** Two texts that stand the other way round than what they mean, or mean the same without being found equal. */

@@ -1,11 +1,13 @@
 import { isTimeAlone, namesTime, readDate } from '../../common/read-date'
 import { readNumber } from '../../common/read-number'
+import type { Words } from '../../common/sentence'
 import { comparisonsIn } from '../company/comparisons'
 import { mapTokens, tokensOf } from '../company/parameters'
 import type { Sql, SqlValue } from '../core/database'
 import { timeOf } from '../core/dates'
-import { findColumn, kindOf, nameIn, type Column, type Columns } from './columns'
-import type { Comparison } from './compared-texts'
+import { findColumn, kindOf, nameIn, type Column } from './columns'
+import { textFaults } from './compared-texts'
+import type { DataSet } from './data-set'
 
 /** To a database "2025-12-31" comes before "2025/7/1", and every number before "1,000". */
 function valueBeside({ type }: Column, constant: SqlValue): SqlValue {
@@ -23,14 +25,14 @@ function valueBeside({ type }: Column, constant: SqlValue): SqlValue {
 const isWord = (text: string) => text !== '' && readNumber(text) === undefined && readDate(text) === undefined
 
 /**
- * A designer's SQL, with its constants as the columns have their values beside which they stand, and what it compares with other
- * things than words. Where values have been made of all that is written, no number and no date is the empty text: it is nothing.
+ * A designer's SQL, with its constants as the columns have their values beside which they stand. Where values have been made of
+ * all that is written, no number and no date is the empty text: it is nothing.
  */
-export function readConstants<Input extends Columns>(
+export function readConstants(
   { text, values }: Sql,
-  inputs: readonly Input[],
+  inputs: readonly Pick<DataSet, 'columns' | 'rows'>[],
   areMade = false,
-): Sql & { comparisons: Comparison<Input>[] } {
+): Sql & { warnings: Words[] } {
   const tokens = tokensOf(text)
   /** Nothing where inputs have different things under one name. */
   const columnNamed = (name: string) => {
@@ -49,7 +51,7 @@ export function readConstants<Input extends Columns>(
   const read = [...constants]
   const pieces = new Map<number, string>()
   const { conditionOf } = comparisonsIn(tokens)
-  const comparisons = tokens.flatMap((token, at): Comparison<Input>[] => {
+  const warnings = tokens.flatMap((token, at) => {
     const found = columnNamed(nameIn(token))
     if (!found) return []
     const [, column] = found
@@ -65,7 +67,7 @@ export function readConstants<Input extends Columns>(
         pieces.set(place, 'null').set(sign, tokens[sign]?.startsWith('=') ? 'is' : 'is not')
     }
     const isOrder = tokens.slice(start, end).some((each) => /^([<>]=?|between)$/i.test(each))
-    return beside.some(isWord) ? [] : [{ column: found, isOrder, constants: beside }]
+    return beside.some(isWord) ? [] : textFaults(found, { isOrder, constants: beside })
   })
   const bound: SqlValue[] = []
   const written = mapTokens(text, (token, place) => {
@@ -75,5 +77,5 @@ export function readConstants<Input extends Columns>(
     bound.push(value)
     return '?'
   })
-  return { text: written, values: bound, comparisons }
+  return { text: written, values: bound, warnings }
 }

@@ -1,6 +1,6 @@
 import type { EtlNode } from '../../common/etl/process'
 import { mapTokens } from '../company/parameters'
-import type { Sql } from '../core/database'
+import type { Row, Sql } from '../core/database'
 import type { Query } from '../core/query-pool'
 import { identifier, type Column } from './columns'
 
@@ -18,6 +18,8 @@ export interface DataSet {
   /** What the queries of later nodes call it, as SQL. */
   name: string
   columns: Column[]
+  /** The first of them, once they were read. */
+  rows?: Row[]
   /** Reads the inputs by their names. */
   sql: Sql
   inputs: DataSet[]

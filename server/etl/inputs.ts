@@ -9,7 +9,6 @@ import { tokensOf } from '../company/parameters'
 import type { Sql } from '../core/database'
 import { refuse } from '../core/refusal'
 import { findColumn, identifier, nameIn, type Column } from './columns'
-import { textFaults } from './compared-texts'
 import { readConstants } from './constants'
 import { fileHolding, runnableQuery, type DataSet } from './data-set'
 import type { ParameterValues } from './parameters'
@@ -48,15 +47,18 @@ async function offerOf({ name, conncode, tablename, sql = '' }: EtlMeta, source:
   const tables = await reader.tablesIn(connection, tokensOf(own.text).map(nameIn))
   const looks: Look[] = []
   for (const table of tables) looks.push(await lookAt(table))
-  const { text, values, comparisons } = readConstants(own, looks)
-  const warnings = [...textFaults(comparisons, rowsOf), ...summedTexts(own.text, looks)]
+  const { text, values, warnings } = readConstants(own, looks)
   const from = { text: `(\n${text}\n)`, values }
   const query = { text: `select * from ${from.text}`, values, file }
   await reader.check(query)
-  return { ...(await reader.lookAt(query)), connection, from, warnings, owner: 'SQL语句的结果' }
+  return {
+    ...(await reader.lookAt(query)),
+    connection,
+    from,
+    warnings: [...warnings, ...summedTexts(own.text, looks)],
+    owner: 'SQL语句的结果',
+  }
 }
-
-const rowsOf = ({ rows }: Look) => rows
 
 /** To a database the sum of "1,234.50" and "5" is 6. */
 const summedTexts = (sql: string, looks: readonly Look[]): Words[] =>
@@ -119,24 +121,19 @@ export async function inputQuery(
     ...column,
     type: typesOf(column).find((type) => type !== 'text') ?? column.type,
   }))
-  const { comparisons, ...where } = readConstants(own, [{ columns, rows: offer.rows }], true)
-  const warnings = textFaults(comparisons, rowsOf)
+  const { warnings, ...where } = readConstants(own, [{ columns, rows: offer.rows }], true)
+  const words = new Set(tokensOf(where.text).map((word) => foldCase(nameIn(word))))
+  const isNamed = ({ name }: Column) => words.has(foldCase(name))
   // A condition that meets values as the database has them can use its indexes.
-  const read = columns.filter(
-    (column) => column.type !== 'text' && comparisons.some((each) => each.column[1] === column),
-  )
+  const read = columns.filter((column) => column.type !== 'text' && isNamed(column))
   const made = read.length ? await makeRows(read.map(plain), from, table) : undefined
   if (!made?.isComputed && !made?.inputs.length)
     return { ...(await makeRows(fields, filtered(from, where), table)), warnings }
 
-  const named = tokensOf([where.text, ...fields.map(({ expression }) => expression)].join(' '))
-  const words = new Set(named.map((word) => foldCase(nameIn(word))))
-  const needed = columns
-    .filter(({ name }) => words.has(foldCase(name)))
-    .map((column) => ({
-      ...plain(column),
-      type: (!read.includes(column) && typesOf(column)[0]) || column.type,
-    }))
+  const needed = columns.flatMap((column) => {
+    const type = isNamed(column) ? column.type : typesOf(column)[0]
+    return type ? { ...plain(column), type } : []
+  })
   const set: DataSet = { ...(await makeRows(needed, from, table, true)), node, name: identifier(newName()) }
   const before = { text: `${set.name} as ${from.text.replace(/^main\./, '')}`, values: [] }
   const rest = { connection: fileHolding(set), inputs: [set] }

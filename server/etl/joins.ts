@@ -1,12 +1,12 @@
 import type { EtlMeta, JoinEntry } from '../../common/etl/process'
 import { inOrder } from '../../common/etl/sources'
-import { say, typed } from '../../common/sentence'
+import { say, typed, type Words } from '../../common/sentence'
 import { tokensOf } from '../company/parameters'
 import type { Sql } from '../core/database'
 import { quoteName } from '../core/quote-name'
 import { refuse } from '../core/refusal'
 import { columnOf, findColumn, identifier, type Column } from './columns'
-import type { Comparison } from './compared-texts'
+import { textFaults } from './compared-texts'
 import { readConstants } from './constants'
 import type { DataSet } from './data-set'
 import type { Source } from './inputs'
@@ -24,16 +24,14 @@ export function joinQuery(meta: EtlMeta, inputs: Inputs): NodeQuery {
   if (inputs.size < 2) refuse('请关联至少2个表')
   const main = inputNamed(inputs, meta.maintable || refuse('主表未选择'))
   const entries = (meta.linklist ?? []).filter(({ tablename }) => tablename)
-  const joined = entries.map((entry) => joinOf(entry, main, inputs, meta.name === 'link'))
+  const warnings: Words[] = []
+  const joined = entries.map((entry) => joinOf(entry, main, inputs, meta.name === 'link', warnings))
   const missing = [...inputs.keys()].find(
     (alias) => inputs.get(alias) !== main && !entries.some(({ tablename }) => tablename === alias),
   )
   if (missing) refuse(say`表[${missing}]未设置关联，请在关联设置中刷新字段`)
-  const from = [main.name, ...joined.map(({ text }) => text)].join('\n')
-  return {
-    ...selectQuery(selectJoined(meta, inputs, referTo), `from ${from}`),
-    comparisons: joined.flatMap(({ comparisons }) => comparisons),
-  }
+  const from = [main.name, ...joined].join('\n')
+  return { ...selectQuery(selectJoined(meta, inputs, referTo), `from ${from}`), warnings }
 }
 
 function joinOf(
@@ -41,19 +39,19 @@ function joinOf(
   main: DataSet,
   inputs: Inputs,
   isChosen: boolean,
-): { text: string; comparisons: Comparison[] } {
+  warnings: Words[],
+): string {
   const input = inputNamed(inputs, tablename)
   if (input === main) refuse(say`表[${tablename}]是主表，不能再次关联`)
   // Joins in memory have no choice: every row of the main table stays.
   const joint = joints.get(linktype) ?? (isChosen ? refuse(say`表[${tablename}]未选择关联方式`) : 'left join')
   if (!linkfield?.length) refuse(say`表[${tablename}]未设置关联条件`)
-  const comparisons: Comparison[] = []
   const numbers: string[] = []
   const conditions = linkfield.map(({ leftfield, rightfield }, at) => {
     if (!leftfield || !rightfield) refuse(say`表[${tablename}]关联条件第${at + 1}行设置不完整`)
     const left = columnOf(main, leftfield, '主表')
     const right = columnOf(input, rightfield, say`表[${tablename}]`)
-    comparisons.push({ column: [main, left], beside: [input, right] })
+    warnings.push(...textFaults([main, left], { beside: [input, right] }))
     const side = comparedWith(referTo(main, left), left.type, right.type)
     if (left.type !== 'number' || right.type !== 'text') return `${side} = ${referTo(input, right)}`
     // No field has quotes in its name.
@@ -65,7 +63,7 @@ function joinOf(
   const rows = numbers.length
     ? `(\nselect *${[...new Set(numbers)].join('')}\nfrom ${input.name}\nlimit -1\n) as ${input.name}`
     : input.name
-  return { text: `${joint} ${rows} on ${conditions.join(' and ')}`, comparisons }
+  return `${joint} ${rows} on ${conditions.join(' and ')}`
 }
 
 function inputNamed(inputs: Inputs, alias: string): DataSet {
@@ -109,7 +107,7 @@ export async function ownJoinQuery(
   whole: (sql: Sql) => Sql,
 ): Promise<NodeQuery> {
   const own = bind(meta.deflink?.trim() || refuse('自定义关联语句未填写'))
-  const { text, values, comparisons } = readConstants(own, [...inputs.values()], true)
+  const { text, values, warnings } = readConstants(own, [...inputs.values()], true)
   // The inputs may be known by other names here.
   const names = [...inputs].filter(([alias, { name }]) => identifier(alias) !== name)
   const aliases = names.map(([alias, { name }]) => `${identifier(alias)} as (select * from ${name})`)
@@ -130,10 +128,7 @@ export async function ownJoinQuery(
         )
       return { ...computed(column), name: fieldname }
     })
-    return {
-      ...selectQuery(fields.length ? fields : result.columns.map(computed), from, values),
-      comparisons,
-    }
+    return { ...selectQuery(fields.length ? fields : result.columns.map(computed), from, values), warnings }
   }
 
   const selected = selectJoined(
@@ -146,5 +141,5 @@ export async function ownJoinQuery(
     ? { ...inner, sql: { text: `select *\nfrom (\n${known}${inner.sql.text}\n)`, values } }
     : inner
   await reader.check({ ...whole(query.sql), file })
-  return { ...query, comparisons }
+  return { ...query, warnings }
 }

@@ -5,7 +5,6 @@ import { foldCase } from '../../common/fold-case'
 import { say, typed, type Words } from '../../common/sentence'
 import type { Sql } from '../core/database'
 import { refuse } from '../core/refusal'
-import type { Comparison } from './compared-texts'
 import { columnOf, identifier, type Column, type Columns } from './columns'
 import type { RowChange } from './data-set'
 import { roundedSql } from './values'
@@ -27,7 +26,6 @@ export interface NodeQuery {
   note?: Words
   /** What is wrong with the node's settings, though its rows can be shown. */
   warnings?: Words[]
-  comparisons?: Comparison[]
 }
 
 export function selectQuery(

@@ -4,12 +4,12 @@ import type { EtlMeta, FieldRecord, FilterRow } from '../../common/etl/process'
 import { inOrder } from '../../common/etl/sources'
 import { overwrittenFields } from '../../common/etl/wash'
 import { foldCase } from '../../common/fold-case'
-import { say } from '../../common/sentence'
+import { say, type Words } from '../../common/sentence'
 import { readCondition, whereOf } from '../company/where'
 import { refuse } from '../core/refusal'
 import { filled, quotedParameters } from '../rights/limits'
 import { columnOf, findColumn, identifier } from './columns'
-import type { Comparison } from './compared-texts'
+import { textFaults } from './compared-texts'
 import type { DataSet } from './data-set'
 import type { ParameterValues } from './parameters'
 import { checkNames, plain, selectFields, selectQuery, type NodeQuery, type Selected } from './select'
@@ -36,14 +36,14 @@ export function filterQuery(meta: EtlMeta, input: DataSet, { fill, named }: Para
   const wanted = condition && isFree ? filled(condition, fill) : condition
   const where = whereOf([wanted], fields)
   const { columns, sql } = all(input, `where ${where.text}`)
-  const comparisons = (wanted ? testsOf(wanted) : []).flatMap((test): Comparison[] => {
+  const warnings = (wanted ? testsOf(wanted) : []).flatMap((test) => {
     const column = findColumn(input, test.field)
     const comparison = test.kind === 'compare' ? test.comparison : ''
     if (!column || comparison === 'like') return []
     const isOrder = test.kind === 'between' || /^[<>]=?$/.test(comparison)
-    return [{ column: [input, column], isOrder, constants: constantsOf(test) }]
+    return textFaults([input, column], { isOrder, constants: constantsOf(test) })
   })
-  return { columns, sql: { ...sql, values: where.values }, comparisons }
+  return { columns, sql: { ...sql, values: where.values }, warnings }
 }
 
 const templates: Record<string, string> = {
@@ -74,7 +74,7 @@ export function sortQuery({ sortfields }: EtlMeta, input: DataSet): NodeQuery {
   const order = sorted.map(({ column, sorttype }) => `${identifier(column.name)} ${sorttype}`)
   return {
     ...all(input, order.length ? `order by ${order.join(', ')}` : ''),
-    comparisons: sorted.map(({ column }) => ({ column: [input, column], isOrder: true })),
+    warnings: sorted.flatMap(({ column }) => textFaults([input, column], { isOrder: true })),
   }
 }
 
@@ -83,7 +83,7 @@ const sums = new Set(['sum', 'min', 'max', 'avg', 'count'])
 export function sumQuery({ fields }: EtlMeta, input: DataSet): NodeQuery {
   if (!fields?.length) refuse('聚合字段列表为空')
   const groups: string[] = []
-  const comparisons: Comparison[] = []
+  const warnings: Words[] = []
   const selected = inOrder(fields).map((field): Selected => {
     const column = columnOf(input, field.orifieldname || field.fieldname, theInput)
     const name = field.fieldname || column.name
@@ -93,14 +93,14 @@ export function sumQuery({ fields }: EtlMeta, input: DataSet): NodeQuery {
       return { name, type: column.type, expression }
     }
     if (/^(min|max)$/.test(String(field.sumtype)))
-      comparisons.push({ column: [input, column], isOrder: true })
+      warnings.push(...textFaults([input, column], { isOrder: true }))
     const sum = `${field.sumtype}(${expression})`
     // As many places as the sums of lists have: accounts that balance give 0.
     const rounded = { sum: `round(${sum}, 6)`, avg: roundedSql(sum, 6) }[String(field.sumtype)]
     return { name, type: typeOfSum(field, column.type), expression: rounded ?? sum }
   })
   const grouping = groups.length ? `\ngroup by ${groups.join(', ')}` : ''
-  return { ...selectQuery(selected, `from ${input.name}${grouping}`), comparisons }
+  return { ...selectQuery(selected, `from ${input.name}${grouping}`), warnings }
 }
 
 function typeOfSum({ fieldname, sumtype = '' }: FieldRecord, type: Selected['type']): Selected['type'] {
@@ -185,18 +185,16 @@ export function washQuery({ washitems = [], fields }: EtlMeta, input: DataSet): 
   }
   const { columns } = washer(settings)
   const fieldsori = input.columns.map(({ name }) => ({ fieldname: name }))
-  const warnings = washitems.flatMap((item) => {
+  const warnings = washitems.flatMap((item): Words[] => {
     const lost = overwrittenFields({ washitems, fieldsori }, item)
-    return lost.length ? say`清洗规则“${item.rulename}”覆盖了已有的字段：${lost}` : []
+    return lost.length ? [say`清洗规则“${item.rulename}”覆盖了已有的字段：${lost}`] : []
   })
   // Other rules may write the fields anew before they are compared.
   const others = washitems.findIndex(({ data }) => data.name !== 'colcompare')
-  const comparisons = washitems
-    .slice(0, others < 0 ? undefined : others)
-    .flatMap(({ data }): Comparison[] => {
-      const [one, other] = [data.fieldname, data.fieldname1].map((name) => findColumn(input, String(name)))
-      return one && other ? [{ column: [input, one], beside: [input, other] }] : []
-    })
+  for (const { data } of washitems.slice(0, others < 0 ? undefined : others)) {
+    const [one, other] = [data.fieldname, data.fieldname1].map((name) => findColumn(input, String(name)))
+    if (one && other) warnings.push(...textFaults([input, one], { beside: [input, other] }))
+  }
   checkNames(columns)
   const { sql } = selectQuery(input.columns.map(plain), `from ${input.name}`)
   return {
@@ -205,6 +203,5 @@ export function washQuery({ washitems = [], fields }: EtlMeta, input: DataSet): 
     change: washing(settings),
     note: '以下是清洗之前的数据，清洗规则不是查询语句',
     warnings,
-    comparisons,
   }
 }

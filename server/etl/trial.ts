@@ -6,7 +6,6 @@ import type { Connection } from '../company/company'
 import { allConnections } from '../company/connections'
 import type { Row } from '../core/database'
 import { Refused, refuse, type CallContext } from '../core/operation'
-import { textFaults } from './compared-texts'
 import { connectionsOf, printedQuery, runnableQuery, waysTo, wholeQuery, type DataSet } from './data-set'
 import { parametersOf, type ProcessingFlow } from './flows'
 import { dataSets, isSilent, nameOf, passesOn, type NodeSet } from './nodes'
@@ -93,15 +92,15 @@ export async function runTrial(
     const told: Words[] = []
     const hear = (remarks: Words[]) => void told.push(...remarks)
     const found = await reader.read({ ...query, text, hear, hasLongNumbers: true }, { mostSize: room })
+    set.rows = found.slice(0, mostShown)
     const warnings = [
       ...(set.warnings ?? []),
-      ...textFaults(set.comparisons ?? [], ({ node }) => runs.get(node)?.result.rows ?? []),
       ...told,
       ...(await droppedAmounts(set, reader)),
     ].filter(Boolean)
     const produced = {
       query: queryText(set, found.length, connections),
-      rows: found.slice(0, mostShown),
+      rows: set.rows,
       fault: warnings.length ? warnings.reduce((before, next) => say`${before}\n${next}`) : '',
     }
     const size = String(produced.query).length + sizeOf(produced.rows)
