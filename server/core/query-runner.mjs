@@ -108,7 +108,7 @@ class RowFault extends Error {
 /** What records keep for lists and rights alone. Queries of designers that ask for every column find it, too. */
 const hiddenColumn = /^zolva_(order|company)(:\d+)?$/
 
-/** @typedef {{ (row: SqlValue[], isFirstLook: boolean): SqlValue[], told?: () => Words[] }} RowChange */
+/** @typedef {{ wash(row: SqlValue[], isFirstLook: boolean): SqlValue[], told(): Words[] }} RowChange */
 
 /**
  * What changes rows, by the address of its module. The compiler is loaded for those alone who need it, and would load a module
@@ -138,10 +138,10 @@ async function copyChanged(
   { module, settings, looksFirst, tells, columns },
 ) {
   const { default: makeChange } = await loadChange(module)
-  const change = makeChange(settings)
+  const { wash, told } = makeChange(settings)
   const changed = (/** @type {SqlValue[]} */ row, isFirstLook = false) => {
     try {
-      return change(row, isFirstLook)
+      return wash(row, isFirstLook)
     } catch (error) {
       throw error instanceof RangeError
         ? error
@@ -156,7 +156,7 @@ async function copyChanged(
   } finally {
     copies.exec('commit')
   }
-  if (tells) await send({ told: change.told?.() ?? [] })
+  if (tells) await send({ told: told() })
 }
 
 /**

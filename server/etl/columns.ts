@@ -31,7 +31,10 @@ export const identifier = (name: string): string =>
 /** What a word of a statement names. */
 export const nameIn = (word: string): string => word.replace(/^["`[](.*).$/s, '$1')
 
-export function findColumn({ columns }: Columns, name: string): Column | undefined {
+export function findColumn<Known extends Column>(
+  { columns }: { columns: readonly Known[] },
+  name: string,
+): Known | undefined {
   return (
     columns.find((column) => column.name === name) ??
     columns.find((column) => foldCase(column.name) === foldCase(name))

@@ -14,7 +14,7 @@ import type { DataSet } from './data-set'
 import type { ParameterValues } from './parameters'
 import { checkNames, plain, selectFields, selectQuery, type NodeQuery, type Selected } from './select'
 import { commonType, roundedSql, valueAs } from './values'
-import { washer, washing } from './wash'
+import washer, { washing } from './wash'
 
 const theInput = '前置节点'
 

@@ -1,6 +1,6 @@
 import type { EtlMeta, ProcessParameter } from '../../common/etl/process'
 import { say, type Words } from '../../common/sentence'
-import { refuse } from '../core/refusal'
+import { isRecord, isRecordList, refuse } from '../core/operation'
 
 /** What the server reads of a record that a designer's page has stored: texts, further records, and lists of them. */
 interface Shape {
@@ -68,13 +68,10 @@ function read(
     ...Object.entries(records).map(([key, shape]) => [key, read(valueOf(key, {}, isRecord), shape, tell)]),
     ...Object.entries(lists).map(([key, shape]) => [
       key,
-      valueOf<unknown[]>(key, [], isList).map((entry) => read(entry, shape, tell)),
+      valueOf<unknown[]>(key, [], isRecordList).map((entry) => read(entry, shape, tell)),
     ]),
   ])
 }
 
 const wordsOf = (text: string) => text.split(/\s+/).filter(Boolean)
 const isText = (value: unknown) => typeof value !== 'object' && String(value).length <= longestText
-const isRecord = (value: unknown) => typeof value === 'object' && value !== null && !Array.isArray(value)
-const isList = (value: unknown) =>
-  Array.isArray(value) && value.every((entry) => typeof entry === 'object' && entry)

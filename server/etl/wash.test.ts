@@ -3,7 +3,7 @@ import type { WashItem, WashRule } from '../../common/etl/process'
 import { washfields, washruleitems } from '../../common/etl/wash'
 import type { SqlValue } from '../core/database'
 import { storedMeta } from './stored'
-import { washer } from './wash'
+import washer from './wash'
 
 const columns = [
   { name: 'a', type: 'text' as const },

@@ -20,43 +20,36 @@ type Row = SqlValue[]
 /** Rules for dates look at all rows first, to learn in which order a column writes them. */
 type Change = (row: Row, isFirstLook?: boolean) => void
 
+interface PlacedColumn extends Column {
+  place: number
+}
+
 /** The columns while rules change them. Values keep their places in a row, whatever is deleted or comes anew. */
 class WashedColumns {
+  all: PlacedColumn[]
   private width: number
-  private places: Map<Column, number>
   /** Texts among dates that are none, or could be two. */
   readonly unread: { field: string; isTwo: boolean; count: number; text: string }[] = []
 
-  constructor(public all: Column[]) {
-    this.all = all.map((column) => ({ ...column }))
-    this.places = new Map(this.all.map((column, place) => [column, place]))
-    this.width = all.length
+  constructor(entering: readonly Column[]) {
+    this.all = entering.map((column, place) => ({ ...column, place }))
+    this.width = entering.length
   }
+
+  find = (name: string) => findColumn({ columns: this.all }, name)
 
   placeOf(name: unknown): number {
     if (isBlank(name)) refuse('没有选择字段')
-    const column =
-      findColumn({ columns: this.all }, String(name)) ??
-      refuse(say`没有字段[${quoted(String(name).slice(0, 100))}]`)
-    return this.places.get(column) ?? 0
+    const column = this.find(String(name)) ?? refuse(say`没有字段[${quoted(String(name).slice(0, 100))}]`)
+    return column.place
   }
 
   /** Where a rule writes its result: over the field of that name, or into a new one. */
   target(name: string): number {
-    const known = findColumn({ columns: this.all }, name)
-    if (known) {
-      known.type = 'text'
-      return this.placeOf(name)
-    }
-    const column: Column = { name, type: 'text' }
-    this.all.push(column)
-    this.places.set(column, this.width)
-    return this.width++
-  }
-
-  remove(name: string): void {
-    const column = findColumn({ columns: this.all }, name)
-    this.all = this.all.filter((each) => each !== column)
+    const column: PlacedColumn = this.find(name) ?? { name, type: 'text', place: this.width++ }
+    if (!this.all.includes(column)) this.all.push(column)
+    column.type = 'text'
+    return column.place
   }
 }
 
@@ -192,7 +185,8 @@ const rules: Record<string, (columns: WashedColumns, rule: WashRule) => Change |
   },
   coldelete(columns, rule) {
     if (!rule.cols?.length) refuse('没有选择字段')
-    for (const name of namesOf(rule)) columns.remove(name)
+    const gone = new Set(namesOf(rule).map((name) => columns.find(name)))
+    columns.all = columns.all.filter((column) => !gone.has(column))
     return undefined
   },
   colcompare(columns, { fieldname, fieldname1, newfieldname, trueval, falseval }) {
@@ -298,30 +292,23 @@ export interface Washing {
   names: string[]
 }
 
-/** Made once more where the rows are. */
-export default (washing: Washing) => {
-  const { wash, told } = washer(washing)
-  return Object.assign(wash, { told })
-}
-
 export const washing = (settings: Washing): RowChange => ({
   module: import.meta.url,
   settings,
   looksFirst: settings.rules.some(({ name }) => name === 'dateformat'),
 })
 
-/** The columns that leave a washing node, and what its rules make of each row. */
-export function washer({ columns: entering, rules: wanted, names }: Washing) {
+/** The columns that leave a washing node, and what its rules make of each row. Made once more where the rows are. */
+export default function washer({ columns: entering, rules: wanted, names }: Washing) {
   const columns = new WashedColumns(entering)
   const changes = wanted.flatMap((rule) => changeOf(columns, rule) ?? [])
   const leaving = names.length
     ? names.map(
         (name) =>
-          findColumn({ columns: columns.all }, name) ??
+          columns.find(name) ??
           refuse(say`没有字段[${quoted(name.slice(0, 100))}]，请在“清洗设置”中确认字段列表`),
       )
     : columns.all
-  const places = leaving.map(({ name, type }) => ({ place: columns.placeOf(name), type }))
   return {
     columns: leaving.map(({ name, type }): Column => ({ name, type })),
     /** What the designer reads of texts in columns for dates. */
@@ -336,7 +323,7 @@ export function washer({ columns: entering, rules: wanted, names }: Washing) {
     wash(row: Row, isFirstLook = false): Row {
       const washed = [...row]
       for (const change of changes) change(washed, isFirstLook)
-      return places.map(({ place, type }) => typed(washed[place] ?? null, type))
+      return leaving.map(({ place, type }) => typed(washed[place] ?? null, type))
     },
   }
 }
