@@ -1,3 +1,4 @@
+import { foldCase } from '../fold-case'
 import { say, type Words } from '../sentence'
 import { mergeInputs } from './field-lists'
 import type { EtlMeta, EtlNode, FieldRecord, JoinEntry } from './process'
@@ -20,9 +21,9 @@ export interface JoinInput {
 export function joinInputs(graph: NodesAndLinks, join: EtlNode): JoinInput[] {
   return inputsOf(graph, join).flatMap((input) => {
     const inDatabase = join.meta.name === 'link'
-    const named = inDatabase ? databaseInput(graph, input) : input
+    const named = (inDatabase && databaseInput(graph, input)) || input
     const owner = inDatabase || ownsFields(input) ? named : getPreFieldNode(graph, input)
-    if (!named || !owner) return []
+    if (!owner) return []
     const { id, meta } = named
     const entry = { nodeid: id, nodename: meta.desc, tablename: meta.alias ?? '', linkfield: [] }
     return [{ entry, fields: deliveredFields(owner) }]
@@ -30,14 +31,17 @@ export function joinInputs(graph: NodesAndLinks, join: EtlNode): JoinInput[] {
 }
 
 const aliasesOf = (inputs: readonly JoinInput[]) => inputs.map(({ entry }) => entry.tablename)
-const repeated = (aliases: readonly string[]) => aliases.find((alias, at) => aliases.indexOf(alias) < at)
+const repeated = (aliases: readonly string[], names = aliases) =>
+  aliases.find((_, at) => names.indexOf(names[at] ?? '') < at)
 
 /** Why a join's settings can't be opened yet. */
-export function joinInputFault({ name }: EtlMeta, inputs: readonly JoinInput[]): Words | undefined {
+export function joinInputFault({ name, linktype }: EtlMeta, inputs: readonly JoinInput[]): Words | undefined {
   if (inputs.length < 2) return name === 'link' ? say`请关联至少2个表` : say`请关联2个表`
   const unnamed = inputs.find(({ entry }) => !entry.tablename.trim())
   if (unnamed) return say`节点${unnamed.entry.nodename ?? ''}未设定别名`
-  const alias = repeated(aliasesOf(inputs))
+  const aliases = aliasesOf(inputs)
+  // What the designer writes in SQL names them in any case.
+  const alias = repeated(aliases, linktype === 'userdef' ? aliases.map(foldCase) : aliases)
   return alias === undefined ? undefined : say`有两个输入节点的别名都是[${alias}]`
 }
 

@@ -30,6 +30,14 @@ const codeIn = (text: string) =>
     .toLowerCase()
     .replace(/^0+(?=\d)/, '')
 
+/** To a database the sum of "1,234.50" and "5" is 6. */
+export function summedTexts([{ rows = [] }, { name }]: ColumnOf): Words[] {
+  const texts = rows.map((row) => String(row[name] ?? ''))
+  const lost = texts.find((text) => readNumber(text) !== undefined && readNumber(text) !== Number(text))
+  if (lost === undefined) return []
+  return [say`数据库不能合计字段[${typed(name)}]中的“${typed(lost)}”，请改用“表/视图输入”和“内存聚合”`]
+}
+
 type Misread = [kind: keyof typeof sayings, one: string, other: string]
 
 const sayings = {

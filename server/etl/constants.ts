@@ -6,7 +6,7 @@ import { mapTokens, tokensOf } from '../company/parameters'
 import type { Sql, SqlValue } from '../core/database'
 import { timeOf } from '../core/dates'
 import { findColumn, kindOf, nameIn, type Column } from './columns'
-import { textFaults } from './compared-texts'
+import { summedTexts, textFaults } from './compared-texts'
 import type { DataSet } from './data-set'
 
 /** To a database "2025-12-31" comes before "2025/7/1", and every number before "1,000". */
@@ -54,6 +54,9 @@ export function readConstants(
   const warnings = tokens.flatMap((token, at) => {
     const found = columnNamed(nameIn(token))
     if (!found) return []
+    const first = tokens[at - 1] === '.' ? at - 2 : at
+    if (tokens[first - 1] === '(' && /^(sum|avg|total)$/i.test(tokens[first - 2] ?? ''))
+      return summedTexts(found)
     const [, column] = found
     const [start, end] = conditionOf(at) ?? [at, at]
     const beside: string[] = []

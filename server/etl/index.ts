@@ -109,11 +109,7 @@ export const etlOperations = [
   operation('datacore_schema', { fields: { data: record }, right: 'designer' }, async ({ data }, context) => {
     const meta = storedMeta(data)
     const parameters = parametersOfNode(context.db, meta.id)
-    const source = {
-      reader: createReader(context),
-      ...parameterValues(parameters, context, true),
-      aliases: new Set<string>(),
-    }
+    const source = { reader: createReader(context), ...parameterValues(parameters, context, true) }
     const columns = await offeredColumns(meta, source)
     return columns.map(({ name, type }) => ({
       cfieldname: name,

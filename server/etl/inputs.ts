@@ -2,13 +2,12 @@ import type { EtlMeta, EtlNode } from '../../common/etl/process'
 import { inOrder } from '../../common/etl/sources'
 import { datePatterns } from '../../common/etl/wash-types'
 import { foldCase } from '../../common/fold-case'
-import { readNumber } from '../../common/read-number'
-import { say, typed, type Words } from '../../common/sentence'
+import { say, type Words } from '../../common/sentence'
 import { ownConnection } from '../company/connections'
 import { tokensOf } from '../company/parameters'
 import type { Sql } from '../core/database'
 import { refuse } from '../core/refusal'
-import { findColumn, identifier, nameIn, type Column } from './columns'
+import { identifier, nameIn, type Column } from './columns'
 import { readConstants } from './constants'
 import { fileHolding, runnableQuery, type DataSet } from './data-set'
 import type { ParameterValues } from './parameters'
@@ -19,71 +18,37 @@ import { washing } from './wash'
 
 export interface Source extends ParameterValues {
   reader: Reader
-  /** What nodes are called, in small letters. */
-  aliases: ReadonlySet<string>
 }
 
 /** What a table or query offers, and how a query reads it: what stands behind its "from". */
-async function offerOf({ name, conncode, tablename, sql = '' }: EtlMeta, source: Source) {
-  const { reader, bind, aliases } = source
+async function offerOf({ name, conncode, tablename, sql = '' }: EtlMeta, { reader, bind }: Source) {
   const connection = reader.connectionNamed(conncode)
   const file = reader.fileOf(connection)
-  const lookAt = (table: string) =>
-    reader.lookAt({ text: `select * from ${identifier(table)}`, values: [], file })
+  const lookAt = ({ text, values }: Sql) => reader.lookAt({ text: `select * from ${text}`, values, file })
   if (name !== 'sqlin') {
     const table = await reader.tableNamed(connection, tablename)
-    // A node may be called like the table.
-    const text = aliases.has(table.toLowerCase()) ? `main.${identifier(table)}` : identifier(table)
-    return {
-      ...(await lookAt(table)),
-      connection,
-      from: { text, values: [] },
-      warnings: [],
-      owner: say`表[${table}]`,
-    }
+    const from = fromTable(table)
+    return { ...(await lookAt(from)), connection, from, warnings: [], owner: say`表[${table}]` }
   }
   if (!sql.trim()) refuse('SQL语句未填写')
   const own = bind(sql)
-  const tables = await reader.tablesIn(connection, tokensOf(own.text).map(nameIn))
   const looks: Look[] = []
-  for (const table of tables) looks.push(await lookAt(table))
+  for (const table of await reader.tablesIn(connection, tokensOf(own.text).map(nameIn)))
+    looks.push(await lookAt(fromTable(table)))
   const { text, values, warnings } = readConstants(own, looks)
   const from = { text: `(\n${text}\n)`, values }
-  const query = { text: `select * from ${from.text}`, values, file }
-  await reader.check(query)
-  return {
-    ...(await reader.lookAt(query)),
-    connection,
-    from,
-    warnings: [...warnings, ...summedTexts(own.text, looks)],
-    owner: 'SQL语句的结果',
-  }
+  await reader.check({ text: `select * from ${from.text}`, values, file })
+  return { ...(await lookAt(from)), connection, from, warnings, owner: 'SQL语句的结果' }
 }
 
-/** To a database the sum of "1,234.50" and "5" is 6. */
-const summedTexts = (sql: string, looks: readonly Look[]): Words[] =>
-  Array.from(sql.matchAll(/\b(?:sum|avg|total)\s*\(\s*(?:[^\s().]+\.)?([^\s()]+)\s*\)/gi)).flatMap(
-    ([, word = '']) => {
-      const look = looks.find((each) => findColumn(each, nameIn(word)))
-      const name = look && findColumn(look, nameIn(word))?.name
-      const text = look?.rows
-        .map((row) => String(row[name ?? ''] ?? ''))
-        .find((each) => readNumber(each) !== undefined && readNumber(each) !== Number(each))
-      return text === undefined
-        ? []
-        : say`数据库不能合计字段[${typed(nameIn(word))}]中的“${typed(text)}”，请改用“表/视图输入”和“内存聚合”`
-    },
-  )
+/** A node may be called like the table. */
+const fromTable = (table: string): Sql => ({ text: `main.${identifier(table)}`, values: [] })
 
 /** The columns that a node can read or write. */
 export async function offeredColumns(meta: EtlMeta, source: Source): Promise<Column[]> {
   if (meta.name === 'tableout' && meta.conncode === ownConnection.code)
     refuse(say`${ownConnection.name}只能读取，不能写入`)
   if (/^(sqlin|tablein|tableout)$/.test(meta.name)) return (await offerOf(meta, source)).columns
-  if (meta.name === 'prod') {
-    source.reader.connectionNamed(meta.conncode)
-    return refuse(say`数据连接中没有存储过程[${typed(String(meta.prodname).slice(0, 100))}]`)
-  }
   return refuse(say`节点[${meta.label}]没有可以获取的字段`)
 }
 
@@ -140,7 +105,7 @@ export async function inputQuery(
   // In memory a condition with queries of its own needs their tables, too.
   if (rest.connection === undefined && words.has('select'))
     for (const other of await reader.tablesIn(connection, [...words])) {
-      const sql = { text: `select * from main.${identifier(other)}`, values: [] }
+      const sql = { text: `select * from ${fromTable(other).text}`, values: [] }
       rest.inputs.push({ node, name: identifier(other), columns: [], sql, connection, inputs: [] })
     }
   return { ...(await makeRows(fields, filtered(before, where), rest)), warnings }

@@ -21,11 +21,10 @@ type Inputs = ReadonlyMap<string, DataSet>
 const joints = new Map(Object.entries({ left: 'left join', right: 'right join', inner: 'join' }))
 
 export function joinQuery(meta: EtlMeta, inputs: Inputs): NodeQuery {
-  if (inputs.size < 2) refuse('请关联至少2个表')
-  const main = inputNamed(inputs, meta.maintable || refuse('主表未选择'))
+  const main = inputNamed(inputs, meta.maintable)
   const entries = (meta.linklist ?? []).filter(({ tablename }) => tablename)
   const warnings: Words[] = []
-  const joined = entries.map((entry) => joinOf(entry, main, inputs, meta.name === 'link', warnings))
+  const joined = entries.map((entry) => joinOf(entry, main, inputs, warnings))
   const missing = [...inputs.keys()].find(
     (alias) => inputs.get(alias) !== main && !entries.some(({ tablename }) => tablename === alias),
   )
@@ -38,17 +37,14 @@ function joinOf(
   { tablename, linktype = '', linkfield }: JoinEntry,
   main: DataSet,
   inputs: Inputs,
-  isChosen: boolean,
   warnings: Words[],
 ): string {
   const input = inputNamed(inputs, tablename)
   if (input === main) refuse(say`表[${tablename}]是主表，不能再次关联`)
   // Joins in memory have no choice: every row of the main table stays.
-  const joint = joints.get(linktype) ?? (isChosen ? refuse(say`表[${tablename}]未选择关联方式`) : 'left join')
-  if (!linkfield?.length) refuse(say`表[${tablename}]未设置关联条件`)
+  const joint = joints.get(linktype) ?? 'left join'
   const numbers: string[] = []
-  const conditions = linkfield.map(({ leftfield, rightfield }, at) => {
-    if (!leftfield || !rightfield) refuse(say`表[${tablename}]关联条件第${at + 1}行设置不完整`)
+  const conditions = linkfield.map(({ leftfield, rightfield }) => {
     const left = columnOf(main, leftfield, '主表')
     const right = columnOf(input, rightfield, say`表[${tablename}]`)
     warnings.push(...textFaults([main, left], { beside: [input, right] }))
@@ -66,7 +62,7 @@ function joinOf(
   return `${joint} ${rows} on ${conditions.join(' and ')}`
 }
 
-function inputNamed(inputs: Inputs, alias: string): DataSet {
+function inputNamed(inputs: Inputs, alias = ''): DataSet {
   return inputs.get(alias) ?? refuse(say`没有别名为[${typed(alias.slice(0, 100))}]的输入节点，请重新设置关联`)
 }
 
@@ -106,7 +102,7 @@ export async function ownJoinQuery(
   { reader, bind }: Source,
   whole: (sql: Sql) => Sql,
 ): Promise<NodeQuery> {
-  const own = bind(meta.deflink?.trim() || refuse('自定义关联语句未填写'))
+  const own = bind(meta.deflink ?? '')
   const { text, values, warnings } = readConstants(own, [...inputs.values()], true)
   // The inputs may be known by other names here.
   const names = [...inputs].filter(([alias, { name }]) => identifier(alias) !== name)

@@ -1,7 +1,7 @@
 import type { EtlGraph, EtlMeta, EtlNode } from '../../common/etl/process'
-import { databaseInput, inputsOf } from '../../common/etl/sources'
-import { foldCase } from '../../common/fold-case'
-import { say, typed } from '../../common/sentence'
+import { settingFaults } from '../../common/etl/field-checks'
+import { joinInputFault, joinInputs } from '../../common/etl/joins'
+import { say } from '../../common/sentence'
 import { tokensOf } from '../company/parameters'
 import { refuse } from '../core/refusal'
 import { identifier, nameIn } from './columns'
@@ -55,7 +55,7 @@ export type NodeSet = DataSet & Pick<NodeQuery, 'note' | 'warnings'>
 
 /** Makes the data set of a node from those before it. */
 export function dataSets(graph: EtlGraph, source: Source) {
-  const newName = queryNames(graph, source.aliases)
+  const newName = queryNames(graph)
 
   return async (node: EtlNode, inputs: DataSet[]): Promise<NodeSet> => {
     const { meta } = node
@@ -79,20 +79,11 @@ export function dataSets(graph: EtlGraph, source: Source) {
     const isInDatabase = meta.name === 'link'
     const connections = new Set(inputs.flatMap((input) => [...connectionsOf(input)]))
     if (isInDatabase && connections.size > 1) refuse('不同数据库之间无法关联或合并')
-    const isOwnSql = isInDatabase && meta.linktype === 'userdef'
-    const named = new Map<string, DataSet>()
-    const names = new Set<string>()
-    for (const [at, input] of inputsOf(graph, node).entries()) {
-      const { alias = '', desc } = ((isInDatabase && databaseInput(graph, input)) || input).meta
-      if (!alias.trim()) refuse(say`节点[${desc}]未设定别名`)
-      // What the designer writes in SQL names them in any case.
-      const name = isOwnSql ? foldCase(alias) : alias
-      if (names.has(name)) refuse(say`有两个输入节点的别名都是[${typed(alias)}]`)
-      names.add(name)
-      const set = inputs[at]
-      if (set) named.set(alias, set)
-    }
-    if (!isOwnSql) return joinQuery(meta, named)
+    const entries = joinInputs(graph, node)
+    const fault = joinInputFault(meta, entries) ?? settingFaults(meta)[0]?.text
+    if (fault) refuse(fault)
+    const named = new Map(inputs.map((input, at) => [entries[at]?.entry.tablename ?? '', input]))
+    if (!isInDatabase || meta.linktype !== 'userdef') return joinQuery(meta, named)
     const connection =
       fileHolding(...inputs) ?? refuse('输入节点有文本要读成数字或日期，不能使用自定义语句，请选择“向导式”')
     return ownJoinQuery(meta, named, connection, source, (sql) =>
@@ -107,17 +98,12 @@ const onlyOne = (inputs: DataSet[]): DataSet => {
   return inputs.length > 1 ? refuse('只能有一个前置节点') : input
 }
 
-export const nameOf = ({ meta: { alias, desc, name } }: EtlNode): string => alias?.trim() || desc || name
+const nameOf = ({ meta: { alias, desc, name } }: EtlNode): string => alias?.trim() || desc || name
 
 /** Names for the nodes' queries that no query of a designer means anything else by. */
-function queryNames({ nodeList }: EtlGraph, aliases: ReadonlySet<string>): (node: EtlNode) => string {
-  const taken = new Set(
-    nodeList.flatMap(({ meta: { where = '', sql = '', tablename = '' } }) => {
-      const table = tablename.trim().toLowerCase()
-      const words = tokensOf(`${where}\n${sql}`).map((word) => nameIn(word).toLowerCase())
-      return aliases.has(table) ? words : [...words, table]
-    }),
-  )
+function queryNames({ nodeList }: EtlGraph): (node: EtlNode) => string {
+  const written = nodeList.flatMap(({ meta: { where = '', sql = '' } }) => tokensOf(`${where}\n${sql}`))
+  const taken = new Set(written.map((word) => nameIn(word).toLowerCase()))
   return (node) => {
     const base = nameOf(node).replaceAll('\0', '')
     let found = base

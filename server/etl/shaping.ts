@@ -1,5 +1,6 @@
 import { printComparison, printField } from '../../common/condition/print'
 import { constantsOf, testsOf } from '../../common/condition/tests'
+import { settingFaults } from '../../common/etl/field-checks'
 import type { EtlMeta, FieldRecord, FilterRow } from '../../common/etl/process'
 import { inOrder } from '../../common/etl/sources'
 import { overwrittenFields } from '../../common/etl/wash'
@@ -26,7 +27,8 @@ const all = (input: DataSet, rest = ''): NodeQuery => ({
 export function filterQuery(meta: EtlMeta, input: DataSet, { fill, named }: ParameterValues): NodeQuery {
   const { filtertype, filterlist = [], deffilter = '' } = meta
   const isFree = filtertype === 'userdef'
-  if (isFree ? !deffilter.trim() : !filterlist.length) refuse('未设置过滤条件')
+  const [fault] = settingFaults(meta)
+  if (fault) refuse(fault.text)
   const rows = filterlist.map((row, at) => conditionText(row, at === filterlist.length - 1, fill))
   const condition = readCondition(isFree ? quotedParameters(named(deffilter)) : rows.join(' '))
   // In small letters a field is found however the condition writes it.

@@ -8,7 +8,7 @@ import type { Row } from '../core/database'
 import { Refused, refuse, type CallContext } from '../core/operation'
 import { connectionsOf, printedQuery, runnableQuery, waysTo, wholeQuery, type DataSet } from './data-set'
 import { parametersOf, type ProcessingFlow } from './flows'
-import { dataSets, isSilent, nameOf, passesOn, type NodeSet } from './nodes'
+import { dataSets, isSilent, passesOn, type NodeSet } from './nodes'
 import { parameterValues } from './parameters'
 import { createReader, type Reader } from './reader'
 import { storedMeta } from './stored'
@@ -47,7 +47,6 @@ export async function runTrial(
   const dataSetOf = dataSets(graph, {
     reader,
     ...parameterValues(parametersOf(flow), { user, now }),
-    aliases: new Set(graph.nodeList.map((node) => nameOf(node).toLowerCase())),
   })
   const connections = allConnections(db)
   const onCycles = nodesOnCycles(graph)
