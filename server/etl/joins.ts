@@ -108,34 +108,24 @@ export async function ownJoinQuery(
   const names = [...inputs].filter(([alias, { name }]) => identifier(alias) !== name)
   const aliases = names.map(([alias, { name }]) => `${identifier(alias)} as (select * from ${name})`)
   const known = aliases.length ? `with ${aliases.join(', ')}\n` : ''
-  const file = reader.fileOf(connection)
+  const isQuery = /^(select|with)$/i.test(tokensOf(text)[0] ?? '')
+  const refer = (_: DataSet, { name }: Column, alias: string) => `${identifier(alias)}.${identifier(name)}`
+  const joined = isQuery ? undefined : selectQuery(selectJoined(meta, inputs, refer), `from ${text}`)
+  const from = `from (\n${known}select * from (\n${joined?.sql.text ?? text}\n)\n)`
+  const sql = { text: `select *\n${from}`, values }
+  const query = { ...whole(sql), file: reader.fileOf(connection) }
+  await reader.check(query)
+  if (joined) return { ...joined, sql, warnings }
 
-  if (/^(select|with)$/i.test(tokensOf(text)[0] ?? '')) {
-    const from = `from (\n${known}select * from (\n${text}\n)\n)`
-    const query = whole({ text: `select *\n${from}`, values })
-    await reader.check({ ...query, file })
-    const result = await reader.lookAt({ ...query, file })
-    const fields = inOrder(meta.fields).map(({ fieldname, orifieldname = '' }): Selected => {
-      const column =
-        findColumn(result, fieldname) ??
-        findColumn(result, orifieldname) ??
-        refuse(
-          say`自定义关联语句的结果中没有字段[${typed(fieldname.slice(0, 100))}]，请用 as 命名，或从字段中删除`,
-        )
-      return { ...computed(column), name: fieldname }
-    })
-    return { ...selectQuery(fields.length ? fields : result.columns.map(computed), from, values), warnings }
-  }
-
-  const selected = selectJoined(
-    meta,
-    inputs,
-    (_, column, alias) => `${identifier(alias)}.${identifier(column.name)}`,
-  )
-  const inner = selectQuery(selected, `from ${text}`, values)
-  const query = known
-    ? { ...inner, sql: { text: `select *\nfrom (\n${known}${inner.sql.text}\n)`, values } }
-    : inner
-  await reader.check({ ...whole(query.sql), file })
-  return { ...query, warnings }
+  const result = await reader.lookAt(query)
+  const fields = inOrder(meta.fields).map(({ fieldname, orifieldname = '' }): Selected => {
+    const column =
+      findColumn(result, fieldname) ??
+      findColumn(result, orifieldname) ??
+      refuse(
+        say`自定义关联语句的结果中没有字段[${typed(fieldname.slice(0, 100))}]，请用 as 命名，或从字段中删除`,
+      )
+    return { ...computed(column), name: fieldname }
+  })
+  return { ...selectQuery(fields.length ? fields : result.columns.map(computed), from, values), warnings }
 }
