@@ -2,7 +2,7 @@ import { isDash, isEmptyText } from '../../common/blank'
 import { halfWidth } from '../../common/half-width'
 import { isTimeAlone, readDate } from '../../common/read-date'
 import { readNumber } from '../../common/read-number'
-import { say, typed, type Typed, type Words } from '../../common/sentence'
+import { say, typed, type Words } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import { kindOf, type Column } from './columns'
 import type { DataSet } from './data-set'
@@ -10,7 +10,7 @@ import type { DataSet } from './data-set'
 /** The rows that a trial shows are enough to tell what a column holds. */
 type ColumnOf = readonly [input: Pick<DataSet, 'rows'>, column: Column]
 
-/** What the values of a column meet; without anything they are put in order. */
+/** What the values of a column meet, or that they are put in order. */
 interface Met {
   isOrder?: boolean
   constants?: readonly string[]
@@ -18,10 +18,9 @@ interface Met {
   beside?: ColumnOf
 }
 
-const readings = [
-  (text: string) => readNumber(text),
-  (text: string) => (isTimeAlone(text) ? undefined : readDate(text)?.getTime()),
-]
+const textsOf = ([{ rows = [] }, { name }]: ColumnOf) => rows.map((row) => String(row[name] ?? ''))
+const isWritten = (text: string) => !isEmptyText(text) && !isDash(text)
+const quoted = (text: string) => typed(shortened(text))
 
 /** A code without what differs as people type it: "B02 ", "b02" and "Ｂ02", or "12" and "0012". */
 const codeIn = (text: string) =>
@@ -31,22 +30,12 @@ const codeIn = (text: string) =>
     .replace(/^0+(?=\d)/, '')
 
 /** To a database the sum of "1,234.50" and "5" is 6. */
-export function summedTexts([{ rows = [] }, { name }]: ColumnOf): Words[] {
-  const texts = rows.map((row) => String(row[name] ?? ''))
-  const lost = texts.find((text) => readNumber(text) !== undefined && readNumber(text) !== Number(text))
+export function summedTexts(column: ColumnOf): Words[] {
+  const isLost = (text: string) => readNumber(text) !== undefined && readNumber(text) !== Number(text)
+  const lost = textsOf(column).find(isLost)
   if (lost === undefined) return []
-  return [say`数据库不能合计字段[${typed(name)}]中的“${typed(lost)}”，请改用“表/视图输入”和“内存聚合”`]
-}
-
-type Misread = [kind: keyof typeof sayings, one: string, other: string]
-
-const sayings = {
-  order: (field: Typed, one: Typed, other: Typed) =>
-    say`字段[${field}]按文字比较：“${one}”小于“${other}”。要按数字或日期比较，请在输入节点中修改字段类型，不要先清洗成文本`,
-  value: (field: Typed, one: Typed, other: Typed) =>
-    say`字段[${field}]按文字比较：“${one}”不等于“${other}”。要按数字或日期比较，请在输入节点中修改字段类型，不要先清洗成文本`,
-  code: (field: Typed, one: Typed, other: Typed) =>
-    say`字段[${field}]有两种写法：“${one}”不等于“${other}”，请先用“清洗”统一`,
+  const field = typed(column[1].name)
+  return [say`数据库不能合计字段[${field}]中的“${quoted(lost)}”，请改用“表/视图输入”和“内存聚合”`]
 }
 
 /**
@@ -55,30 +44,45 @@ const sayings = {
  */
 export function textFaults(column: ColumnOf, { isOrder, constants = [], beside }: Met): Words[] {
   const sides = beside ? [column, beside] : [column]
-  const [values = [], others = constants] = sides.map(([{ rows = [] }, { name }]) =>
-    rows.map((row) => String(row[name] ?? '')),
-  )
+  const [values = [], others = constants] = sides.map(textsOf)
   const [, { name }] = sides.find(([, { type }]) => type === 'text') ?? column
-  const types = new Set(sides.map(([, each]) => kindOf(each)))
-  const isText = types.size > 1 || types.has('text')
-  const pair = isText ? misread(values, others, Boolean(isOrder), types.has('number')) : undefined
+  const field = typed(name)
   const isMissing = beside && beside[0] !== column[0] && values.includes('') && others.includes('')
+  const told = isMissing ? [say`字段[${field}]两边都有空值，空值之间不关联`] : []
+  const types = new Set(sides.map(([, each]) => kindOf(each)))
+  if (types.size === 1 && !types.has('text')) return told
+
+  const texts = [...new Set([...values, ...others])].filter(isWritten).sort()
+  const read = readingOf(texts)
+  const meaningOf = (text: string) => (read ? (read(text) ?? text) : codeIn(text))
+  const meanings = new Map(others.filter(isWritten).map((other) => [meaningOf(other), other]))
+  const found = new Set(others)
+  for (const one of values) {
+    const other = isWritten(one) && !found.has(one) ? meanings.get(meaningOf(one)) : undefined
+    if (other === undefined || (types.has('number') && Number(one) === Number(other))) continue
+    const fault = read
+      ? say`字段[${field}]按文字比较：“${quoted(one)}”不等于“${quoted(other)}”。要按数字或日期比较，请在输入节点中修改字段类型，不要先清洗成文本`
+      : say`字段[${field}]有两种写法：“${quoted(one)}”不等于“${quoted(other)}”，请先用“清洗”统一`
+    return [...told, fault]
+  }
+  if (!read || !isOrder) return told
+  // A word has no place among amounts or dates: "待定" comes after all of them.
+  const pairs = texts.slice(1).map((text, at) => [texts[at] ?? text, text] as const)
+  const wrong = pairs.find(([one, other]) => !(Number(read(one)) <= Number(read(other))))
+  if (!wrong) return told
   return [
-    isMissing ? say`字段[${typed(name)}]两边都有空值，空值之间不关联` : '',
-    pair ? sayings[pair[0]](typed(name), typed(shortened(pair[1])), typed(shortened(pair[2]))) : '',
-  ].filter(Boolean)
+    ...told,
+    say`字段[${field}]按文字比较：“${quoted(wrong[0])}”小于“${quoted(wrong[1])}”。要按数字或日期比较，请在输入节点中修改字段类型，不要先清洗成文本`,
+  ]
 }
 
-/** Two texts that stand the other way round than what they mean, or mean the same without being found equal. */
-function misread(
-  values: readonly string[],
-  others: readonly string[],
-  isOrder: boolean,
-  isNumeric: boolean,
-): Misread | undefined {
-  const isWritten = (text: string) => !isEmptyText(text) && !isDash(text)
-  const texts = [...new Set([...values, ...others])].filter(isWritten).sort()
-  // Sheets have words among their amounts and dates.
+const readings = [
+  (text: string) => readNumber(text),
+  (text: string) => (isTimeAlone(text) ? undefined : readDate(text)?.getTime()),
+]
+
+/** How most of some texts are read, as numbers or dates. Sheets have words among them. */
+function readingOf(texts: readonly string[]) {
   const reading = readings.find(
     (read) => texts.filter((text) => read(text) !== undefined).length > texts.length / 2,
   )
@@ -87,18 +91,5 @@ function misread(
   const areCodes =
     known.every((text) => /^\d+$/.test(text)) &&
     (known.some((text) => /^0\d/.test(text)) || known.every((text) => text.length > 3))
-  const read = areCodes ? undefined : reading
-
-  const meaningOf = (text: string) => (read ? (read(text) ?? text) : codeIn(text))
-  const meanings = new Map(others.filter(isWritten).map((other) => [meaningOf(other), other]))
-  const found = new Set(others)
-  for (const one of values) {
-    const other = isWritten(one) && !found.has(one) ? meanings.get(meaningOf(one)) : undefined
-    if (other !== undefined && !(isNumeric && Number(one) === Number(other)))
-      return [read ? 'value' : 'code', one, other]
-  }
-  if (!read || !isOrder) return undefined
-  const pairs = texts.slice(1).map((text, at): Misread => ['order', texts[at] ?? text, text])
-  // A word has no place among amounts or dates: "待定" comes after all of them.
-  return pairs.find(([, one, other]) => !(Number(read(one)) <= Number(read(other))))
+  return areCodes ? undefined : reading
 }
