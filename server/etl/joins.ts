@@ -10,7 +10,7 @@ import { textFaults } from './compared-texts'
 import { readConstants } from './constants'
 import type { DataSet } from './data-set'
 import type { Source } from './inputs'
-import { plain, selectQuery, type NodeQuery, type Selected } from './select'
+import { plain, selectFields, selectQuery, type NodeQuery, type Selected } from './select'
 import { comparedWith, exactSql, numberIn } from './values'
 
 const referTo = ({ name }: DataSet, column: Column): string => `${name}.${identifier(column.name)}`
@@ -72,21 +72,16 @@ function selectJoined(
   inputs: Inputs,
   refer: (input: DataSet, column: Column, alias: string) => string,
 ): Selected[] {
-  const offered = [...inputs].flatMap(([alias, input]) =>
+  const columns = [...inputs].flatMap(([alias, input]) =>
     input.columns.map((column) => ({
-      from: `${alias}.${column.name}`,
-      name: `${alias}_${column.name}`,
+      name: `${alias}.${column.name}`,
+      fieldname: `${alias}_${column.name}`,
       type: column.type,
       expression: refer(input, column, alias),
     })),
   )
-  if (!fields?.length) return offered
-  return inOrder(fields).map(({ orifieldname = '', fieldname }) => {
-    const found =
-      offered.find(({ from }) => from === orifieldname) ??
-      refuse(say`输入节点中没有字段[${typed(orifieldname.slice(0, 100))}]，请在关联设置中刷新字段`)
-    return { ...found, name: fieldname || found.name }
-  })
+  const all = columns.map(({ name, fieldname }) => ({ orifieldname: name, fieldname }))
+  return selectFields(fields?.length ? fields : all, { columns }, '输入节点')
 }
 
 const computed = (column: Column): Selected => {
