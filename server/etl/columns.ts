@@ -12,8 +12,8 @@ export interface Column {
 export const kindOf = ({ type }: Column) => (type === 'datetime' ? 'date' : type)
 
 /** Whatever has columns. */
-export interface Columns {
-  columns: readonly Column[]
+export interface Columns<Known extends Column = Column> {
+  columns: readonly Known[]
 }
 
 const reserved = new Set(
@@ -32,7 +32,7 @@ export const identifier = (name: string): string =>
 export const nameIn = (word: string): string => word.replace(/^["`[](.*).$/s, '$1')
 
 export function findColumn<Known extends Column>(
-  { columns }: { columns: readonly Known[] },
+  { columns }: Columns<Known>,
   name: string,
 ): Known | undefined {
   return (
@@ -41,7 +41,7 @@ export function findColumn<Known extends Column>(
   )
 }
 
-export function columnOf(set: Columns, name: string, owner: Words): Column {
+export function columnOf<Known extends Column>(set: Columns<Known>, name: string, owner: Words): Known {
   return (
     findColumn(set, name) ??
     refuse(say`${owner}中没有字段[${typed(name.slice(0, 100))}]，请在字段设置中刷新字段`)

@@ -40,9 +40,6 @@ const fromOneInput: Record<
   excelout: outputQuery,
   csvout: outputQuery,
 }
-const inputKinds = new Set(['tablein', 'sqlin'])
-const joinKinds = new Set(['link', 'link1'])
-const unionKinds = new Set(['union', 'union1'])
 
 /** A trial sends nothing, so these have no rows of their own. */
 export const isSilent = ({ meta: { name } }: EtlNode): boolean => /^(mail|wx|sms|notify)$/.test(name)
@@ -60,15 +57,15 @@ export function dataSets(graph: EtlGraph, source: Source) {
   return async (node: EtlNode, inputs: DataSet[]): Promise<NodeSet> => {
     const { meta } = node
     const base = { node, name: identifier(newName(node)), inputs }
-    if (inputKinds.has(meta.name))
+    if (/^(table|sql)in$/.test(meta.name))
       return { ...base, ...(await inputQuery(node, source, () => newName(node))) }
     return { ...base, ...(await queryOf(node, inputs)), connection: fileHolding(...inputs) }
   }
 
   async function queryOf(node: EtlNode, inputs: DataSet[]): Promise<NodeQuery> {
     const { meta } = node
-    if (unionKinds.has(meta.name)) return unionQuery(meta, inputs)
-    if (!joinKinds.has(meta.name)) {
+    if (/^union1?$/.test(meta.name)) return unionQuery(meta, inputs)
+    if (!/^link1?$/.test(meta.name)) {
       const make = Object.hasOwn(fromOneInput, meta.name) ? fromOneInput[meta.name] : undefined
       if (!make) return refuse(say`流程测试不能运行“${meta.label || meta.name}”`)
       const query = make(meta, onlyOne(inputs), source)

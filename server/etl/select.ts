@@ -5,7 +5,7 @@ import { foldCase } from '../../common/fold-case'
 import { say, typed, type Words } from '../../common/sentence'
 import type { Sql } from '../core/database'
 import { refuse } from '../core/refusal'
-import { columnOf, identifier, type Column } from './columns'
+import { columnOf, identifier, type Column, type Columns } from './columns'
 import type { RowChange } from './data-set'
 import { roundedSql } from './values'
 
@@ -60,7 +60,7 @@ export function checkNames(selected: readonly Column[]): void {
 /** The fields that a node names, of a table or of the node before; all of them when it names none. */
 export function selectFields(
   fields: readonly FieldRecord[] | undefined,
-  from: { columns: readonly (Column & Partial<Selected>)[] },
+  from: Columns<Column & Partial<Selected>>,
   owner: Words,
 ): Selected[] {
   if (!fields?.length) return from.columns.map(plain)
@@ -70,7 +70,11 @@ export function selectFields(
   })
 }
 
-export const plain = (column: Column): Selected => ({ expression: identifier(column.name), ...column })
+/** A column as it stands, or as what computes it. */
+export const plain = (column: Column & Partial<Selected>): Selected => ({
+  expression: identifier(column.name),
+  ...column,
+})
 
 function rounded({ name, type, expression, digits }: Selected): string {
   if (type !== 'number' || isEmptyText(digits)) return expression

@@ -7,7 +7,7 @@ import { halfWidth } from '../../common/half-width'
 import { numberFault, typeAfter, typeOfPattern } from '../../common/etl/wash-types'
 import { isTwoDates, orderFinder } from '../../common/read-date'
 import { readNumber } from '../../common/read-number'
-import { storedNumber } from '../../common/rounding'
+import { plainText, storedNumber } from '../../common/rounding'
 import { say, typed as quoted, type Words } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import type { SqlValue } from '../core/database'
@@ -55,9 +55,7 @@ class WashedColumns {
 
 /** A number as people write it: a sum of 0.1 and 0.2 is 0.3, and a whole one has all its digits. */
 const textOf = (value: SqlValue | undefined): string =>
-  typeof value === 'number'
-    ? String(Number.isInteger(value) ? value : Number(value.toPrecision(15)))
-    : (value ?? '')
+  typeof value === 'number' ? plainText(Number.isInteger(value) ? value : storedNumber(value)) : (value ?? '')
 
 /** As joins have it: a day is its midnight, and a number any text that people write for it. */
 function isSame(...values: [SqlValue, SqlValue]): boolean {
@@ -149,7 +147,7 @@ function remembered<Value, Result>(work: (value: Value) => Result): (value: Valu
 }
 
 /** What each rule does to the columns, and then to each row. Inputs have "number" for themselves. */
-const rules: Record<string, (columns: WashedColumns, rule: WashRule) => Change | undefined> = {
+const rules: Record<string, (columns: WashedColumns, rule: WashRule) => Change | Change[]> = {
   number(columns, { fieldname = '', keepsWords }) {
     const place = columns.placeOf(fieldname)
     return (row) => {
@@ -187,7 +185,7 @@ const rules: Record<string, (columns: WashedColumns, rule: WashRule) => Change |
     if (!rule.cols?.length) refuse('没有选择字段')
     const gone = new Set(namesOf(rule).map((name) => columns.find(name)))
     columns.all = columns.all.filter((column) => !gone.has(column))
-    return undefined
+    return []
   },
   colcompare(columns, { fieldname, fieldname1, newfieldname, trueval, falseval }) {
     const [one, other] = [columns.placeOf(fieldname), columns.placeOf(fieldname1)]
@@ -229,13 +227,10 @@ const rules: Record<string, (columns: WashedColumns, rule: WashRule) => Change |
   },
   nullreplace(columns, { cols = [] }) {
     if (!cols.length) refuse('没有选择字段')
-    const fields = cols.map(({ fieldname, newvalue = '' }) => ({
-      place: columns.placeOf(fieldname),
-      newvalue,
-    }))
-    return (row) => {
-      for (const { place, newvalue } of fields) row[place] ??= newvalue
-    }
+    return cols.map(({ fieldname, newvalue = '' }): Change => {
+      const place = columns.placeOf(fieldname)
+      return (row) => void (row[place] ??= newvalue)
+    })
   },
   blankreplace: (columns, rule) =>
     changeText(columns, namesOf(rule), blanks[String(rule.delway)] ?? ((text) => text.trim())),
@@ -243,7 +238,7 @@ const rules: Record<string, (columns: WashedColumns, rule: WashRule) => Change |
     changeText(columns, namesOf(rule), (text) => halfWidth(text).replaceAll('\u3000', ' ')),
   dateformat(columns, { cols = [] }) {
     if (!cols.length) refuse('没有选择字段')
-    const changes = cols.map(({ fieldname, formatstr = '' }): Change => {
+    return cols.map(({ fieldname, formatstr = '' }): Change => {
       const place = columns.placeOf(fieldname)
       const unread = [false, true].map((isTwo) => ({ field: fieldname, isTwo, count: 0, text: '' }))
       columns.unread.push(...unread)
@@ -270,7 +265,6 @@ const rules: Record<string, (columns: WashedColumns, rule: WashRule) => Change |
         if (lost && !lost.count++) lost.text = textOf(value)
       }
     })
-    return (row, isFirstLook) => changes.forEach((change) => change(row, isFirstLook))
   },
   datadim(columns, { fieldname, startnum, dimlen, autodimchar, dimchar }) {
     const [start, length] = [Number(startnum), Number(dimlen)]
@@ -301,7 +295,7 @@ export const washing = (settings: Washing): RowChange => ({
 /** The columns that leave a washing node, and what its rules make of each row. Made once more where the rows are. */
 export default function washer({ columns: entering, rules: wanted, names }: Washing) {
   const columns = new WashedColumns(entering)
-  const changes = wanted.flatMap((rule) => changeOf(columns, rule) ?? [])
+  const changes = wanted.flatMap((rule) => changeOf(columns, rule))
   const leaving = names.length
     ? names.map(
         (name) =>
@@ -339,7 +333,7 @@ function typed(value: SqlValue, type: Column['type']): SqlValue {
   return typeof value === 'string' && String(Number(value)) === value ? Number(value) : value
 }
 
-function changeOf(columns: WashedColumns, rule: WashRule): Change | undefined {
+function changeOf(columns: WashedColumns, rule: WashRule): Change | Change[] {
   const title = say`清洗规则“${String(rule.des || rule.name).slice(0, 100)}”`
   const change = Object.hasOwn(rules, rule.name) ? rules[rule.name] : undefined
   if (!change) return refuse(say`流程测试不能运行${title}`)
