@@ -57,7 +57,7 @@ test('a query that was explained before sees what was saved since', async () => 
 
 test('the module that changes rows is loaded once', async () => {
   const module = join(folder, 'change.mts')
-  writeFileSync(module, 'let used = 0\nexport default () => () => [++used]')
+  writeFileSync(module, 'let used = 0\nexport default () => ({ wash: () => [++used] })')
   const change = { module: pathToFileURL(module).href, settings: null, columns: ['n'] }
   const tables = [{ name: 't', text: 'select 1', values: [], file: databaseFile(folder), change }]
   const ask = () => db.queries.read({ code: 'a' }, { text: 'select n from t', values: [], tables })

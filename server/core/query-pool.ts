@@ -39,13 +39,12 @@ export interface FilledTable extends Sql {
   /** What its rows pass through on their way. */
   change?: {
     /**
-     * The address of a module whose default export makes the change from the settings: a row in, a row out. What it
-     * throws is a refusal. Its `told` may say something of all rows.
+     * The address of a module whose default export makes the change from the settings. Its "wash" takes a row and gives
+     * one, and what it throws is a refusal. Where it "looksFirst", all rows pass once before, with `true` beside them,
+     * and nothing is made of them. Its "told" says something of all rows.
      */
     module: string
     settings: unknown
-    /** All rows pass once before, with `true` beside them, and nothing is made of them. */
-    looksFirst?: boolean
     /** Whether anybody wants to know what it has to tell. */
     tells?: boolean
     /** Those of the table, written as SQL. */

@@ -108,7 +108,7 @@ class RowFault extends Error {
 /** What records keep for lists and rights alone. Queries of designers that ask for every column find it, too. */
 const hiddenColumn = /^zolva_(order|company)(:\d+)?$/
 
-/** @typedef {{ wash(row: SqlValue[], isFirstLook: boolean): SqlValue[], told(): Words[] }} RowChange */
+/** @typedef {{ wash(row: SqlValue[], isFirstLook: boolean): SqlValue[], looksFirst: boolean, told(): Words[] }} RowChange */
 
 /**
  * What changes rows, by the address of its module. The compiler is loaded for those alone who need it, and would load a module
@@ -131,14 +131,9 @@ function loadChange(module) {
  * @param {FilledTable} table
  * @param {NonNullable<FilledTable['change']>} change
  */
-async function copyChanged(
-  source,
-  copies,
-  { name, text, values },
-  { module, settings, looksFirst, tells, columns },
-) {
+async function copyChanged(source, copies, { name, text, values }, { module, settings, tells, columns }) {
   const { default: makeChange } = await loadChange(module)
-  const { wash, told } = makeChange(settings)
+  const { wash, looksFirst, told } = makeChange(settings)
   const changed = (/** @type {SqlValue[]} */ row, isFirstLook = false) => {
     try {
       return wash(row, isFirstLook)

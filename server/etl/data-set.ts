@@ -4,12 +4,10 @@ import type { Row, Sql } from '../core/database'
 import type { Query } from '../core/query-pool'
 import { identifier, type Column } from './columns'
 
-/** What SQL can't do: a module whose default export makes from the settings a function from row to row. */
+/** What SQL can't do: a module whose default export makes from the settings what changes each row. */
 export interface RowChange {
   module: string
   settings: unknown
-  /** All rows pass once before, with `true` beside them. */
-  looksFirst?: boolean
 }
 
 /** The rows of a node, as a query that can stand in longer ones. */

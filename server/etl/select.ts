@@ -6,7 +6,7 @@ import { say, typed, type Words } from '../../common/sentence'
 import type { Sql } from '../core/database'
 import { refuse } from '../core/refusal'
 import { columnOf, identifier, type Column, type Columns } from './columns'
-import type { RowChange } from './data-set'
+import type { DataSet } from './data-set'
 import { roundedSql } from './values'
 
 /** A column of a query: what computes it, and what it is called. */
@@ -16,12 +16,7 @@ export interface Selected extends Column {
   digits?: number | string | undefined
 }
 
-export interface NodeQuery {
-  columns: Column[]
-  sql: Sql
-  /** What becomes of the rows that the query reads. */
-  change?: RowChange
-  isComputed?: boolean
+export interface NodeQuery extends Pick<DataSet, 'columns' | 'sql' | 'change' | 'isComputed'> {
   /** What the designer should know of the query. */
   note?: Words
   /** What is wrong with the node's settings, though its rows can be shown. */

@@ -286,11 +286,7 @@ export interface Washing {
   names: string[]
 }
 
-export const washing = (settings: Washing): RowChange => ({
-  module: import.meta.url,
-  settings,
-  looksFirst: settings.rules.some(({ name }) => name === 'dateformat'),
-})
+export const washing = (settings: Washing): RowChange => ({ module: import.meta.url, settings })
 
 /** The columns that leave a washing node, and what its rules make of each row. Made once more where the rows are. */
 export default function washer({ columns: entering, rules: wanted, names }: Washing) {
@@ -305,6 +301,7 @@ export default function washer({ columns: entering, rules: wanted, names }: Wash
     : columns.all
   return {
     columns: leaving.map(({ name, type }): Column => ({ name, type })),
+    looksFirst: wanted.some(({ name }) => name === 'dateformat'),
     /** What the designer reads of texts in columns for dates. */
     told: (): Words[] =>
       columns.unread
