@@ -81,7 +81,7 @@ function selectJoined(
     })),
   )
   const all = columns.map(({ name, fieldname }) => ({ orifieldname: name, fieldname }))
-  return selectFields(fields?.length ? fields : all, { columns }, '输入节点')
+  return selectFields(fields?.length ? fields : all, { columns }, '前置节点')
 }
 
 const computed = (column: Column): Selected => {
