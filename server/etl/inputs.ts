@@ -95,7 +95,10 @@ export async function inputQuery(
   if (!made?.isComputed && !made?.inputs.length)
     return { ...(await makeRows(fields, filtered(from, where), table)), warnings }
 
-  const needed = columns.filter((column) => isNamed(column) || typesOf(column).length).map(plain)
+  const needed = columns.flatMap((column) => {
+    const type = isNamed(column) ? column.type : typesOf(column)[0]
+    return type ? { ...plain(column), type } : []
+  })
   const set: DataSet = { ...(await makeRows(needed, from, table, true)), node, name: identifier(newName()) }
   const before = { text: `${set.name} as ${from.text.replace(/^main\./, '')}`, values: [] }
   const rest = { connection: fileHolding(set), inputs: [set] }
