@@ -47,12 +47,14 @@ test('each step is taken back and again as a whole, with what followed from it, 
   ]
   const states = [state()]
   const kept = list[1]
-  for (const text of ['单', '单价']) {
-    type(text)
-    await nextTick()
+  for (const texts of [['单', '单价'], ['价格'], ['含税价']]) {
+    for (const text of texts) {
+      type(text)
+      await nextTick()
+    }
+    box.blur()
+    states.push(state())
   }
-  box.blur()
-  states.push(state())
   designer.doSelect(list[1] ?? {})
   for (const step of steps) {
     step()
@@ -60,7 +62,7 @@ test('each step is taken back and again as a whole, with what followed from it, 
     await nextTick()
     states.push(state())
   }
-  expect(new Set(states.map((one) => JSON.stringify(one))).size).toBe(6)
+  expect(new Set(states.map((one) => JSON.stringify(one))).size).toBe(8)
 
   designer.isUnsaved = false
   for (const expected of states.slice(0, -1).reverse()) {

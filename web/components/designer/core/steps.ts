@@ -46,13 +46,24 @@ export function designSteps(host: Edited): DesignSteps {
     isChanged = false
     const state = stateOf(toRaw(host))
     if (state === now) return
-    if (!isGoingOn(place)) before = [...before, now].slice(-longest)
+    if (!isGoingOn(place)) {
+      before = [...before, now].slice(-longest)
+      typing = place
+      listenTo(place)
+    }
     after = []
-    typing = place
     now = state
+  }
+
+  /** All that is typed there until somebody leaves is one step, and no letter has to wait for it. */
+  function listenTo(place: readonly unknown[]): void {
     const [box] = place
-    // All that is typed there until then is one step, and no letter has to wait for it.
-    if (box instanceof Element) box.addEventListener('focusout', () => take(place), { once: true })
+    if (!(box instanceof Element)) return
+    const leave = () => {
+      take(place)
+      typing = []
+    }
+    box.addEventListener('focusout', leave, { once: true })
   }
 
   function go(from: string[], to: string[]): void {
