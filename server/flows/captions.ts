@@ -39,6 +39,17 @@ type Settings = Record<string, unknown>
  * never hold is refused, since the record would pass with nobody asked.
  */
 export function readCaptions(caller: Caller, flow: Flow, model: DataModel, lookups: Lookups): Flow {
+  for (const fault of captionFaults(caller, flow, model, lookups)) refuse(fault)
+  return flow
+}
+
+/** Each condition that can't be true as it is written. The others of the flow are read on the way. */
+export function* captionFaults(
+  caller: Caller,
+  flow: Flow,
+  model: DataModel,
+  lookups: Lookups,
+): Generator<Sentence> {
   const record: Subject = {
     valuesOf: valuesOfModel(caller, model),
     titleOf: (body, field) => bodyFields(model, body)?.get(field)?.title ?? field,
@@ -47,10 +58,9 @@ export function readCaptions(caller: Caller, flow: Flow, model: DataModel, looku
     for (const [title, ...where] of conditionsOf(node, { record, people, departments })) {
       const fault = faultIn(() => readPlace(lookups, ...where))
       if (fault)
-        refuse(say`审批流程“${model.title}”：${say`${say`节点“${nodeName(node)}”`}的${title}无效：${fault}`}`)
+        yield say`审批流程“${model.title}”：${say`${say`节点“${nodeName(node)}”`}的${title}无效：${fault}`}`
     }
   }
-  return flow
 }
 
 const titleOfPerson = (_: string, field: string) =>

@@ -6,9 +6,11 @@ import { say, type Sentence, type Words } from '../../common/sentence'
 import { companyOf } from '../company/company'
 import type { DataModel } from '../company/model'
 import type { Db } from '../core/database'
+import { rememberedLookups } from '../core/lookups'
 import { inputsOf } from '../form-words/field-inputs'
-import { speakingForms } from '../rights/forms'
+import { speakingForms, type Caller } from '../rights/forms'
 import { formsOf } from '../rights/stored-forms'
+import { captionFaults } from './captions'
 import { nodeName, type FieldRight, type Flow, type NodeSettings } from './flow'
 import { once } from './read-once'
 import { flowsInUse } from './outdated'
@@ -53,17 +55,29 @@ export function rightsFault(
   return undefined
 }
 
-/** Where the form stops the approval of records that are submitted in it, by the flows that they take or are on. */
-export function stopsIn(db: Db, form: string): Sentence[] {
+/**
+ * Where the form stops the approval of records that are submitted in it, by the flows that they take or are on, and where
+ * new ones would pass with nobody asked, since their flow asks for what no form offers.
+ */
+export function stopsIn(caller: Caller, form: string): Sentence[] {
+  const { db } = caller
   const stops = (formsOf(db).get(form)?.models ?? []).flatMap((code) => {
     const model = companyOf(db).models.get(code)
     if (!model?.flow) return []
     const findObstacle = obstaclesIn(db, model, form)
-    const nodes = flowsInUse(db, code).flatMap(({ graph }) => (JSON.parse(graph) as Flow).nodeList)
-    return nodes.flatMap((node) => {
-      const fault = rightsFault(say`节点“${nodeName(node)}”`, node.meta.data ?? {}, findObstacle)
-      return fault ? say`审批流程“${model.title}”：${fault}` : []
-    })
+    const flows = flowsInUse(db, code).map(({ graph, newest }) => ({
+      flow: JSON.parse(graph) as Flow,
+      newest,
+    }))
+    const stops = flows
+      .flatMap(({ flow }) => flow.nodeList)
+      .flatMap((node) => {
+        const fault = rightsFault(say`节点“${nodeName(node)}”`, node.meta.data ?? {}, findObstacle)
+        return fault ? say`审批流程“${model.title}”：${fault}` : []
+      })
+    const taken = flows.filter(({ newest }) => newest)
+    const lookups = rememberedLookups(db)
+    return [...stops, ...taken.flatMap(({ flow }) => [...captionFaults(caller, flow, model, lookups)])]
   })
   return [...new Map(stops.map((stop) => [String(stop), stop])).values()]
 }

@@ -390,7 +390,7 @@ it('a step goes on where its form does not show what it requires, and whoever ta
     const sent = { formid, formctl: content, btnstatus: [] }
     return ((await call('sheji', 'vue_savedesignmodel', sent)) as { stops?: string }).stops
   }
-  onTestFinished(() => void save(design))
+  onTestFinished(async () => void (await save(design)))
 
   /** The form with other settings for the field; without them, it has no such field. */
   const withMemo = (options?: object) =>
@@ -413,6 +413,24 @@ it('a step goes on where its form does not show what it requires, and whoever ta
   expect(await save(withMemo())).toBe('')
   expect((await agree('huangbo', 'n1')).msg).toContain('窗体上没有该字段，请联系设计人员')
   expect((await decide('huangbo', 'n1', { ispass: '1', unasked: 'cmemo' })).msg).toBe('')
+})
+
+it('whoever gives a choice another value reads that the approval goes on asking for the former one', async () => {
+  const formid = 'request'
+  const { design = '' } = db.one<{ design: string }>('select design from forms where id = ?', formid) ?? {}
+  const save = async (offered?: string) => {
+    const formctl = JSON.stringify(JSON.parse(design), (_, value: ControlDescriptor | null) =>
+      offered && value?.type && value.field === 'cmemo'
+        ? { ...value, type: 'select', options: { options: [{ value: offered, label: '加急' }] } }
+        : value,
+    )
+    const reply = await call('sheji', 'vue_savedesignmodel', { formid, formctl, btnstatus: [] })
+    return (reply as { stops?: string }).stops
+  }
+  onTestFinished(async () => void (await save()))
+  await save('1')
+  expect(await publish(flowOf({ desc: '复核', incond: "cmemo = '加急'" }))).toBe('')
+  expect(await save('2')).toContain('节点“复核”的入口条件无效：“备注”的值不会是“1”，可以是：加急')
 })
 
 const api = (path: string): Node => ({

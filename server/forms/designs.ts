@@ -257,7 +257,7 @@ export const designOperations = [
       const { cvoucherno = '' } = definitions.find(({ ctype }) => ctype === 'datamodel') ?? {}
       const model = companyOf(db).models.get(cvoucherno)
       const namesBefore = model && namesInLists(db, model)
-      const stopsBefore = new Set(stopsIn(db, formid).map(String))
+      const stopsBefore = new Set(stopsIn({ db, user }, formid).map(String))
       const wasSuspended = formsOf(db).get(formid)?.isSuspended
       const next = storeDesign(
         {
@@ -273,7 +273,7 @@ export const designOperations = [
         { db, user, now },
       )
       rereadForm(db, formid)
-      const stops = stopsIn(db, formid).filter((stop) => !stopsBefore.has(String(stop)))
+      const stops = stopsIn({ db, user }, formid).filter((stop) => !stopsBefore.has(String(stop)))
       if (formsOf(db).get(formid)?.isSuspended && !wasSuspended) stops.push(...lostWith(db, formid))
       if (namesBefore) stops.push(...lostNames(db, model, namesBefore))
       const told = stops.length ? oneAfterAnother(stops) : ''
