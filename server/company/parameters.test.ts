@@ -178,12 +178,31 @@ it.each([
   // Not a comparison of one value.
   ["',' || :p || ',' like '%,' || ccode || ',%'", "ccode in ('10', '7')"],
 ])('compares each of several choices: %s', (sql, byHand) => {
-  const bound = bindParameters({ sql, origins }, user, { p: '10,7' })
+  const bound = bindParameters({ sql, origins, several: new Set('p') }, user, { p: '10,7' })
   expect(rows(bound.text, bound.values)).toEqual(rows(byHand))
 })
 
 it('takes a single choice with commas of its own as a whole, too', () => {
   db.exec("insert into visits (ccode) values ('a,b')")
-  const bound = bindParameters({ sql: 'ccode = :p' }, user, { p: 'a,b' })
+  const bound = bindParameters({ sql: 'ccode = :p', several: new Set('p') }, user, { p: 'a,b' })
   expect(rows(bound.text, bound.values)).toEqual(rows("ccode = 'a,b'"))
+})
+
+it.each([
+  "ccode = '{sys_person}/{p}'",
+  "ccode = 'open-{p}'",
+  "ccode = :p and exists (select 1 from people where code = :sys_person and department = '{p}')",
+  "('{p}' = '' or ccode = '{p}') and instr(',' || :p || ',', :sys_person)",
+])('takes a value as a whole where a part of it may not count: %s', (sql) => {
+  const bound = bindParameters({ sql, several: new Set('p') }, user, { p: '10,sunyue/7' })
+  expect(bound.text).not.toContain(' in ')
+})
+
+it('reads several choices where a filter takes them, and no more than a filter may have', () => {
+  const sql = 'ccode = :code and cpin = :pin'
+  const bind = (several: string, pin: string) =>
+    bindParameters({ sql, several: new Set([several]) }, user, { code: '7', pin })
+  expect(bind('code', '1,2').values).toEqual(['7', '1,2'])
+  expect(bind('pin', '1,2').values).toEqual(['7', '1,2', '1', '2'])
+  expect(() => bind('pin', '1,'.repeat(501))).toThrow('条件太多')
 })

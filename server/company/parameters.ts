@@ -6,6 +6,7 @@ import type { Sql, SqlValue } from '../core/database'
 import { refuse, type User } from '../core/operation'
 import { comparisonsIn } from './comparisons'
 import type { DataModel } from './model'
+import { mostComparisons } from './where'
 
 /** What a query lets callers set, with what holds otherwise. A number here takes numbers only. */
 export type Parameters = Record<string, string | number>
@@ -17,6 +18,8 @@ export interface StoredQuery {
    */
   sql: string
   params?: Parameters
+  /** The parameters that stand for each of several choices where one of them is compared. */
+  several?: ReadonlySet<string>
   /** The data connection that it reads in place of the platform's own data. */
   connection?: string
   /** Whose records it reads. */
@@ -25,6 +28,8 @@ export interface StoredQuery {
 
 const inText = new RegExp(String.raw`\{(${name})\}`, 'gu')
 const alone = new RegExp(`^(%*)[:@](${name})(%*)$`, 'u')
+/** A token that is a parameter and nothing else. */
+const sole = new RegExp(`^'?[:@{](${name})\\}?'?$`, 'u')
 
 /** Whether there is a parameter of that name. */
 export type KnownName = (name: string) => boolean
@@ -84,7 +89,7 @@ export function parameterNames(sql: string, isKnown?: KnownName): string[] {
 
 /** The statement with every value bound. Macros come from the session, whatever the caller gave. */
 export function bindParameters(
-  { sql, params = {}, origins = [], connection }: StoredQuery,
+  { sql, params = {}, several = new Set(), origins = [], connection }: StoredQuery,
   user: User,
   given: Record<string, unknown> = {},
 ): Sql {
@@ -124,21 +129,38 @@ export function bindParameters(
     return bind(day.length === 10 && comparisons.isLastDay(place) ? `${day}~` : day)
   }
 
-  /** What somebody has chosen in a filter that takes several choices, where one of them is compared. */
-  function severalAt(place: number): string[] | undefined {
-    const token = all[place] ?? ''
-    if (!/^(:|@|'?\{|'[:@])./u.test(token) || !isSent(token) || !comparisons.takesSeveral(place))
-      return undefined
-    const text = String(valueIn(token))
-    const chosen = valuesIn(text).filter(Boolean)
+  /** Where a parameter stands, but for the questions whether it was given. */
+  const usesOf = (name: string) =>
+    all.filter(
+      (token, place) =>
+        parameterNames(token, isKnown).includes(name) &&
+        !(/^([!=]?=|<>)$/.test(all[place + 1] ?? '') && all[place + 2] === "''"),
+    )
+  const asksForUser = all.some((token) => parameterNames(token, isKnown).some(isMacro))
+
+  /** Of each parameter that holds several choices all that it may be equal to. */
+  const chosen = new Map<string, string[]>()
+  for (const name of several) {
+    if (isMacro(name) || !Object.hasOwn(given, name)) continue
+    const text = String(valueOf(name))
+    const values = valuesIn(text).filter(Boolean)
+    if (values.length > mostComparisons) refuse('条件太多')
+    // Where a query checks the value against its user before it reads by it, one that passes would let in the others.
+    const isChecked = asksForUser && usesOf(name).length > 1
     // A single one may have commas of its own.
-    return chosen.length > 1 ? [text, ...chosen] : undefined
+    if (values.length > 1 && !isChecked) chosen.set(name, [text, ...values])
+  }
+
+  /** Only where the parameter stands alone: a text around it holds for none but the first choice. */
+  function severalAt(place: number): string[] | undefined {
+    const [, name = ''] = sole.exec(all[place] ?? '') ?? []
+    return chosen.has(name) && comparisons.takesSeveral(place) ? chosen.get(name) : undefined
   }
 
   const text = mapTokens(sql, (token, place) => {
-    const several = severalAt(place)
-    if (several) {
-      const list = several.map((value) => bindAt(place, token, value)).join(', ')
+    const choices = severalAt(place)
+    if (choices) {
+      const list = choices.map((value) => bindAt(place, token, value)).join(', ')
       return /^[(,]$/.test(all[place - 1] ?? '') ? list : `(${list})`
     }
     if (/^[=!<]/.test(token) && severalAt(place + 1)) return /^=/.test(token) ? ' in ' : ' not in '

@@ -81,6 +81,34 @@ it('pages a query that counts its rows, whether it names its window or not', asy
   expect(await codes('plain', { ...second, sort })).toEqual(all.slice(-6, -3).reverse())
 })
 
+it('a query reads several choices by a filter that takes them, on whatever page, and by no other name', async () => {
+  const sql = ["select count(*) as count from vo_customer where ccity = '{ccity}' or ctrade = '{ctrade}'"]
+  const part = { kind: 'userdef', code: 'sold', sql } satisfies DataSet
+  storeFormFile(server.db, 'sold', { title: '城市', datasets: [part], design: { form: {}, list: [] } })
+  const filter = (field: string, multiple: number) => ({
+    type: 'select',
+    isfilter: 1,
+    field,
+    options: { multiple },
+  })
+  const list = [{ type: 'panel', items: [filter('ccity', 1), filter('ctrade', 0)] }]
+  storeFormFile(server.db, 'around', { title: '客户', design: { form: {}, list } })
+  const count = async (name: string, value: string) => {
+    const params = JSON.stringify({ [name]: value })
+    const answer = await run('sysrun_userdefdata', { formid: 'sold', dscode: 'sold', params })
+    return (JSON.parse(answer) as { result: { count: number }[] }).result[0]?.count ?? 0
+  }
+  for (const [name, isSeveral] of [
+    ['ccity', true],
+    ['ctrade', false],
+  ] as const) {
+    const found = server.db.all<Record<string, string>>(`select distinct ${name} from vo_customer limit 2`)
+    const [one = '', other = ''] = found.map((row) => String(row[name]))
+    const both = (await count(name, one)) + (await count(name, other))
+    expect([both > 1, await count(name, `${one},${other}`)]).toEqual([true, isSeveral ? both : 0])
+  }
+})
+
 it('exports rows as they are for the download', async () => {
   const sql = `select '007' as code, '=1+1' as text, printf('%.2f', -5) as written, -5 as number, '2027-01-31' as day,
     '1900-01-01' as early, '2027-02-30' as none`

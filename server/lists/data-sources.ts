@@ -2,11 +2,13 @@ import type { DataSetDefinition } from '../../common/wire/data-set'
 import type { Access } from '../company/access'
 import { isQuery } from '../company/data-sets'
 import { parameterNames, type StoredQuery } from '../company/parameters'
+import type { Db } from '../core/database'
 import { count, sortEntries } from '../core/fields'
 import { bare, operation, record, refuseUnknown, required } from '../core/operation'
 import { checkAccess } from '../rights/access'
 import { readParameters, storedQuery } from '../rights/designer-sql'
 import { allowedForm, checkServed, type Caller } from '../rights/forms'
+import { formsOf } from '../rights/stored-forms'
 import { windowedRows } from './row-window'
 
 interface StoredDefinition {
@@ -35,6 +37,10 @@ function queryOf(definitions: DataSetDefinition[], code: string): StoredQuery {
       refuseUnknown('数据源', code),
   )
 }
+
+/** A filter stands on the page of the query, on the one around a part, or on another part there. */
+const severalFilters = (db: Db): ReadonlySet<string> =>
+  new Set(Array.from(formsOf(db).values()).flatMap(({ uses }) => [...uses.severalFilters]))
 
 /** Scripts hand over what they have at hand, such as chosen rows. A list names no parameters. */
 const parameters: typeof record = (value, name) =>
@@ -71,7 +77,8 @@ export const dataSourceOperations = [
     async ({ formid, dscode, params, ...window }, context) => {
       const form = allowedForm(formid, context)
       checkServed(form, context)
-      return windowedRows(context, queryOf(form.definitions, dscode), params, window)
+      const query = { ...queryOf(form.definitions, dscode), several: severalFilters(context.db) }
+      return windowedRows(context, query, params, window)
     },
   ),
 ]
