@@ -865,6 +865,11 @@ it('gives the template in the language of the page, and reads it in every one', 
   expect(result).toMatchObject([
     { link_id: '7', cservices: 'install,recycle', burgent: '1', 'order_lines.cmemo': 'x', column_8: 5 },
   ])
+  // A column whose field is chosen by hand comes as the file says it.
+  const data = JSON.stringify(result.map((row) => ({ ...row, burgent: 'yes', _pointed: true })))
+  expect(await ask('uploadimportdatacheck', { vo: 'order', data })).toMatchObject({
+    result: [{ cservices: 'install,recycle', burgent: '1', cerror_msg: '' }],
+  })
 })
 
 it('leaves empty fields at what their form begins with', async () => {

@@ -166,9 +166,12 @@ export const importOperations = [
     async ({ vo, formid, data, colref, class: importClass }, { db, user }) => {
       const model = allowedModel(vo, { db, user })
       saveMappings(db, user, { model, formid, importClass, labels: readLabels(colref) })
-      const { rows, remarks } = await checkTurns.during(user.code, async () =>
-        checkRows({ db, user, formid }, model, await readRows(data)),
-      )
+      const importer = { db, user, formid }
+      const { rows, remarks } = await checkTurns.during(user.code, async () => {
+        const sent = await readRows(data)
+        await wordsOf(db, await fieldsOfFiles(importer, model)).readChoices(sent, true)
+        return checkRows(importer, model, sent)
+      })
       return reply({ ...(await rowsToClient(rows)), remarks })
     },
   ),

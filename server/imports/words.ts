@@ -11,8 +11,11 @@ export interface ImportWords {
   translate(text: string, lang: string): string
   /** What a field is called in each language. */
   titlesOf(field: Pick<ImportField, 'title' | 'former'>): readonly string[]
-  /** Puts the codes of choices in place of their names. From here on they are codes. */
-  readChoices(rows: readonly SheetRow[]): Promise<void>
+  /**
+   * Puts the codes of choices in place of their names. From here on they are codes, except in a column whose field has been
+   * chosen by hand since.
+   */
+  readChoices(rows: readonly SheetRow[], mayBeCodes?: boolean): Promise<void>
 }
 
 /** What else a template says. */
@@ -41,7 +44,7 @@ export function wordsOf(db: Db, fields: readonly ImportField[], more: readonly s
   return {
     translate,
     titlesOf: ({ title, former }) => [...(titles.get(title) ?? [title]), ...formerTitles(former?.title)],
-    async readChoices(rows) {
+    async readChoices(rows, mayBeCodes = false) {
       const chosen = fields.flatMap((field) => {
         const choices = choicesOf(field) ?? field.offered
         const formerNames = new Map(field.former?.choices.map(({ code, name }) => [code, name]))
@@ -50,7 +53,7 @@ export function wordsOf(db: Db, fields: readonly ImportField[], more: readonly s
           const former = formerNames.get(code)
           return [...inAll(name), ...(former && !isTaken(former) ? inAll(former) : [])]
         }
-        return choices ? { field, codeOf: codeFinder(choices, { namesOf, isNameFirst: true }) } : []
+        return choices ? { field, codeOf: codeFinder(choices, { namesOf, isNameFirst: !mayBeCodes }) } : []
       })
       await eachInPieces(rows, (row) => {
         for (const { field, codeOf } of chosen) {
