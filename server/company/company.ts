@@ -5,7 +5,7 @@ import { openDatabase, type Db, type SqlValue } from '../core/database'
 import { refuseUnknown, type CallContext } from '../core/operation'
 import type { Access } from './access'
 import type { CompanyFolder } from './folder'
-import { bodyTableOf, tableOf, viewsOf, type DataModel } from './model'
+import { sectionsOf, tableOf, viewsOf, type DataModel } from './model'
 import type { Sources } from './source'
 import { orderTriggers, renewOrder } from './stored-order'
 import { sortingIndexes, tableSql } from './tables'
@@ -231,10 +231,9 @@ function renewViews(db: Db, { folder, models }: Company): void {
 export function placeIn({ models }: Company, name: string): string {
   const [table, column] = name.split('.')
   for (const model of models.values()) {
-    const file = `models/${model.code}.json`
-    if (table === tableOf(model)) return `"${column ?? 'key'}" in ${file}`
-    const body = model.bodies?.find((one) => table === bodyTableOf(one))
-    if (body) return `"${[body.name, column].filter(Boolean).join('.')}" in ${file}`
+    const section = sectionsOf(model).find((one) => one.table === table)
+    const entry = [section?.body, column].filter(Boolean).join('.') || 'key'
+    if (section) return `"${entry}" in models/${model.code}.json`
   }
   return name
 }

@@ -4,7 +4,7 @@ import type { DataSetDefinition } from '../../common/wire/data-set'
 import type { DataSetEntry } from '../../common/wire/form'
 import type { Company } from './company'
 import { listEntry, referEntry } from './entries'
-import { columnTypeOf, decimalsOf, isNumber, type DataModel, type ModelField } from './model'
+import { columnTypeOf, decimalsOf, isNumber, sectionsOf, type DataModel, type ModelField } from './model'
 import { parameterNames } from './parameters'
 import { stateFieldsOf, stateTitles } from './tables'
 
@@ -134,10 +134,10 @@ function stateItems(model: DataModel) {
 
 /** The decimals of every number in the models of a form. */
 export function precisionsOf({ models }: Company, names: string[]): { cname: string; iprecision: number }[] {
-  const fields = names.flatMap((name) => {
-    const model = models.get(name)
-    return [...(model?.fields ?? []), ...(model?.bodies ?? []).flatMap((body) => body.fields)]
-  })
+  const fields = names
+    .flatMap((name) => models.get(name) ?? [])
+    .flatMap(sectionsOf)
+    .flatMap((section) => section.fields)
   const known = new Map(fields.map(({ name, precision }) => [name, precision]))
   return [...known].flatMap(([cname, iprecision]) =>
     iprecision === undefined ? [] : [{ cname, iprecision }],

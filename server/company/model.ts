@@ -117,6 +117,27 @@ export function bodyTableOf(body: Pick<ModelBody, 'name'>): string {
   return `vb_${body.name}`
 }
 
+/** A head or a body, with the table that holds its part of the records. */
+export interface Section {
+  /** Empty for the head. */
+  body: string
+  table: string
+  /** Where the table has the record's key. */
+  record: 'keyid' | 'headid'
+  fields: ModelField[]
+}
+
+/** Of what the records of a model consist: the head comes first. */
+export const sectionsOf = (model: DataModel): Section[] => [
+  { body: '', table: tableOf(model), record: 'keyid', fields: model.fields },
+  ...(model.bodies ?? []).map((body): Section => ({
+    body: body.name,
+    table: bodyTableOf(body),
+    record: 'headid',
+    fields: body.fields,
+  })),
+]
+
 /** The largest request that carries a whole record, in bytes. */
 export const recordLimit = 32 * 1024 * 1024
 

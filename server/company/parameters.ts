@@ -5,7 +5,7 @@ import { textOf } from '../core/call'
 import type { Sql, SqlValue } from '../core/database'
 import { refuse, type User } from '../core/operation'
 import { comparisonsIn } from './comparisons'
-import type { DataModel } from './model'
+import { sectionsOf, type DataModel } from './model'
 import { mostComparisons } from './where'
 
 /** What a query lets callers set, with what holds otherwise. A number here takes numbers only. */
@@ -113,7 +113,7 @@ export function bindParameters(
       : undefined
   }
 
-  const fields = origins.flatMap((model) => [model, ...(model.bodies ?? [])]).flatMap((each) => each.fields)
+  const fields = origins.flatMap(sectionsOf).flatMap((section) => section.fields)
   const all = tokensOf(sql)
   const comparisons = comparisonsIn(all, fields)
   const isSent = (token: string) =>

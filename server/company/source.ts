@@ -1,7 +1,7 @@
 import { parseCondition, type Condition } from '../../common/condition/parse'
 import type { SortEntry } from '../core/fields'
 import type { Access } from './access'
-import { approvalStates, bodyTableOf, tableOf, viewsOf, type DataModel, type ModelField } from './model'
+import { approvalStates, sectionsOf, tableOf, viewsOf, type DataModel, type ModelField } from './model'
 import type { Parameters, StoredQuery } from './parameters'
 
 /** A list or a reference type as its file tells it: over a data model, or over a query of its own. */
@@ -58,8 +58,8 @@ export const rightsOf = ({ rights, origins }: Pick<Source, 'rights' | 'origins'>
 export function modelsIn(sql: string, models: ReadonlyMap<string, DataModel>): DataModel[] {
   const words = new Set(sql.toLowerCase().split(/\W+/))
   return [...models.values()].filter((model) =>
-    [tableOf(model), ...viewsOf(model).map(([name]) => name), ...(model.bodies ?? []).map(bodyTableOf)].some(
-      (table) => words.has(table),
+    [...sectionsOf(model).map(({ table }) => table), ...viewsOf(model).map(([name]) => name)].some((table) =>
+      words.has(table),
     ),
   )
 }

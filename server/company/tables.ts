@@ -7,6 +7,7 @@ import {
   isNumber,
   recordColumns,
   rowColumns,
+  sectionsOf,
   tableOf,
 } from './model'
 import type { DataModel, ModelBody, ModelField } from './model'
@@ -164,8 +165,8 @@ function checkFirstValue({ name, type, value, length = Infinity }: ModelField): 
 }
 
 /** What fields are filled from has to be there. */
-export function checkReferences({ fields, bodies = [] }: DataModel, refers: Sources): void {
-  for (const { name, refer } of [fields, ...bodies.map((body) => body.fields)].flat()) {
+export function checkReferences(model: DataModel, refers: Sources): void {
+  for (const { name, refer } of sectionsOf(model).flatMap(({ fields }) => fields)) {
     if (!refer) continue
     const source = refers.get(refer.type)
     if (!source) throw new Error(`field "${name}": there is no reference "${refer.type}" in refers/`)
@@ -276,12 +277,9 @@ export const indexNames = (sql: string[]): ReadonlySet<string> =>
 
 /** The database knows tables and indexes by name alone: "loan_number" could be either. */
 export function checkTables(model: DataModel, indexes: ReadonlySet<string>): void {
-  const parts = [
-    { name: model.code, table: tableOf(model) },
-    ...(model.bodies ?? []).map((body) => ({ name: body.name, table: bodyTableOf(body) })),
-  ]
-  const twin = parts.find(({ table }) => indexes.has(table))
-  if (twin) throw new Error(`the name "${twin.name}" is taken by an index of another model or body`)
+  const twin = sectionsOf(model).find(({ table }) => indexes.has(table))
+  if (twin)
+    throw new Error(`the name "${twin.body || model.code}" is taken by an index of another model or body`)
 }
 
 const columnSql = ({ name, type }: ModelField) => `${quoteName(name)} ${columnTypes[type]}`

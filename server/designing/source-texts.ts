@@ -1,7 +1,7 @@
 /** What developers read of the company's models and queries. */
 import { say } from '../../common/sentence'
 import { companyOf, findModel } from '../company/company'
-import { bodyTableOf, tableOf, type DataModel, type ModelField } from '../company/model'
+import { sectionsOf, type DataModel, type ModelField } from '../company/model'
 import { columnOf } from '../company/where'
 import type { Db } from '../core/database'
 import { operation, refuse, required, text, type User } from '../core/operation'
@@ -80,21 +80,17 @@ const defaultLength = 100
 
 /** Text columns that hold more than inputs usually take, with their longest text. */
 async function longColumns(db: Db, user: User) {
-  const tables = [...companyOf(db).models.values()].flatMap((model) => [
-    { name: tableOf(model), fields: model.fields },
-    ...(model.bodies ?? []).map((body) => ({ name: bodyTableOf(body), fields: body.fields })),
-  ])
   const found: { ctable: string; ccolname: string; ilen: number }[] = []
-  for (const { name, fields } of tables) {
+  for (const { table, fields } of [...companyOf(db).models.values()].flatMap(sectionsOf)) {
     const columns = fields.filter(({ type }) => type === 'text')
     const lengths = columns.map((column) => `max(length(${columnOf(column)})) as ${columnOf(column)}`)
     if (!lengths.length) continue
     const [row = {}] = await db.queries.read(user, {
-      text: `select ${lengths.join(', ')} from ${name}`,
+      text: `select ${lengths.join(', ')} from ${table}`,
       values: [],
     })
     for (const [ccolname, length] of Object.entries(row)) {
-      if (Number(length) > defaultLength) found.push({ ctable: name, ccolname, ilen: Number(length) })
+      if (Number(length) > defaultLength) found.push({ ctable: table, ccolname, ilen: Number(length) })
     }
   }
   return found

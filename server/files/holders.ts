@@ -1,17 +1,14 @@
 /** What names a file: whoever stores, checks, shows, copies or removes files asks here which records they belong to. */
 import { companyOf } from '../company/company'
-import { bodyTableOf, tableOf, type DataModel, type ModelBody } from '../company/model'
+import { sectionsOf, tableOf, type DataModel, type Section } from '../company/model'
 import type { Db, Sql } from '../core/database'
 import { quoteName } from '../core/quote-name'
 import type { FileOwner, FileRow } from './owners'
 
 /** A column in which a head or the rows of a body name files. */
-interface Place {
-  table: string
+interface Place extends Pick<Section, 'table' | 'record'> {
   /** The name as SQL. */
   column: string
-  /** Where the table has the record's key. */
-  record: 'keyid' | 'headid'
 }
 
 /** Files of a class have no field of their own. A row lists them by the key in this one, as the form does for a head. */
@@ -22,14 +19,10 @@ export const namingField = (field: string): string => field || classField
 
 /** The columns that a model has for a field, in its head and its bodies. */
 export function placesOf(model: DataModel, name: string): Place[] {
-  const has = ({ fields }: Pick<DataModel | ModelBody, 'fields'>) => fields.some((one) => one.name === name)
   const column = quoteName(name)
-  return [
-    ...(has(model) ? [{ column, table: tableOf(model), record: 'keyid' } as const] : []),
-    ...(model.bodies ?? [])
-      .filter(has)
-      .map((body) => ({ column, table: bodyTableOf(body), record: 'headid' }) as const),
-  ]
+  return sectionsOf(model)
+    .filter(({ fields }) => fields.some((one) => one.name === name))
+    .map(({ table, record }) => ({ column, table, record }))
 }
 
 const id = '[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}'

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { RecordFromClient } from '../../common/wire/record'
 import { companyOf } from '../company/company'
 import { withLostFields } from '../company/lost-fields'
-import { bodyTableOf, tableOf, type DataModel } from '../company/model'
+import { sectionsOf, type DataModel, type Section } from '../company/model'
 import type { Db, Row } from '../core/database'
 import type { User } from '../core/operation'
 import { quoteName } from '../core/quote-name'
@@ -95,14 +95,10 @@ export function noteNames(
   { head, bodies }: Pick<RecordFromClient, 'head' | 'bodies'>,
 ): void {
   const columns = fileColumns(db, model)
-  const parts = [
-    { fields: model.fields, rows: [head] },
-    ...(model.bodies ?? []).map(({ name, fields }) => ({ fields, rows: bodies[name] ?? [] })),
-  ]
   const named = new Map<string, Named>()
-  for (const { fields, rows } of parts)
+  for (const { body, fields } of sectionsOf(model))
     for (const { name } of fields)
-      for (const { [name]: value } of rows)
+      for (const { [name]: value } of body ? (bodies[body] ?? []) : [head])
         if (typeof value === 'string')
           for (const one of namesIn(value, name, columns)) named.set(`${one.name} ${name}`, one)
   const fresh = db.all<Named>(
@@ -158,7 +154,10 @@ export function noteEarlierNames(db: Db): void {
     if (db.one('select 1 from upgrades where name = ?', upgrade)) continue
     db.transaction(() => {
       const columns = fileColumns(db, model)
-      for (const place of allPlacesOf(db, model)) noteColumn(db, model, place, columns)
+      // All texts, also those that the model has lost: it may get them back.
+      for (const section of sectionsOf(withLostFields(db, model)))
+        for (const { name, type } of section.fields)
+          if (type === 'text') noteColumn(db, model, { ...section, field: name }, columns)
       db.run('insert into upgrades values (?)', upgrade)
     })
   }
@@ -168,23 +167,10 @@ export function noteEarlierNames(db: Db): void {
   for (const { name } of indexes) db.script(`drop index ${quoteName(name)}`)
 }
 
-/** All texts of a model's records, also those that it has lost: it may get them back. */
-function allPlacesOf(db: Db, model: DataModel) {
-  const whole = withLostFields(db, model)
-  return [
-    { table: tableOf(model), record: 'keyid', fields: whole.fields },
-    ...(whole.bodies ?? []).map((body) => ({
-      ...{ table: bodyTableOf(body), record: 'headid', fields: body.fields },
-    })),
-  ].flatMap(({ fields, ...place }) =>
-    fields.filter(({ type }) => type === 'text').map(({ name }) => ({ ...place, field: name })),
-  )
-}
-
 function noteColumn(
   db: Db,
   { code }: DataModel,
-  { table, record, field }: { table: string; record: string; field: string },
+  { table, record, field }: Pick<Section, 'table' | 'record'> & { field: string },
   columns: ReadonlySet<string>,
 ): void {
   const column = quoteName(field)

@@ -7,7 +7,7 @@ import { literal } from '../../common/condition/print'
 import { placeholder } from '../../common/flow/conditions'
 import { say } from '../../common/sentence'
 import { colleagues } from '../company/colleagues'
-import { bodyTableOf, tableOf, type DataModel } from '../company/model'
+import { bodyTableOf, sectionsOf, tableOf, type DataModel } from '../company/model'
 import { whereOf, type Fields } from '../company/where'
 import type { Db, Sql, SqlValue } from '../core/database'
 import type { Lookups } from '../core/lookups'
@@ -76,7 +76,7 @@ function withoutGaps(test: Test, isGap: (constant: string) => boolean, isSearch:
 }
 
 export function bodyFields(model: DataModel, body: string): Fields | undefined {
-  const owner = body ? model.bodies?.find(({ name }) => name === body) : model
+  const owner = sectionsOf(model).find((section) => section.body === body)
   return owner && new Map(owner.fields.map((field) => [field.name, field]))
 }
 

@@ -12,7 +12,7 @@ import { say, type Sentence } from '../../common/sentence'
 import type { ApprovalTaskInfo, BodyFieldRules, FieldRules, TaskSettings } from '../../common/wire/approval'
 import type { LostFields, RecordFromClient, RowFromClient } from '../../common/wire/record'
 import { lostFieldsOf } from '../company/lost-fields'
-import type { DataModel, ModelBody, ModelField } from '../company/model'
+import { sectionsOf, type DataModel, type ModelBody, type ModelField } from '../company/model'
 import type { Db, Row } from '../core/database'
 import { timeOf } from '../core/dates'
 import { settleMessages } from '../core/messages'
@@ -216,10 +216,8 @@ export function approverShare(
   }
 }
 
-const fieldPaths = ({ fields, bodies = [] }: DataModel): string[] => [
-  ...fields.map(({ name }) => name),
-  ...bodies.flatMap((body) => body.fields.map(({ name }) => fieldPath(body.name, name))),
-]
+const fieldPaths = (model: DataModel): string[] =>
+  sectionsOf(model).flatMap(({ body, fields }) => fields.map(({ name }) => fieldPath(body, name)))
 
 /** Tells all that the approver may not do, so that nobody finds it missing later. */
 function refuseRest(

@@ -1,7 +1,7 @@
 import { fieldPath } from '../../common/following-fields'
 import type { FieldChoice } from '../../common/wire/form'
 import { findModel } from '../company/company'
-import type { DataModel } from '../company/model'
+import { sectionsOf, type DataModel } from '../company/model'
 import { bare, flag, operation, refuse, required, text, type CallContext } from '../core/operation'
 import { mayUse } from '../core/rights'
 import { valuesOfModel } from '../form-words/held-values'
@@ -18,8 +18,7 @@ export const choiceOperations = [
     async (asked, context) => {
       const model = findModel(context.db, asked.vo)
       if (asked.held) return bare(await heldBy(context, model, asked))
-      const { fields, bodies = [] } = model
-      const all = [...fields, ...bodies.flatMap((body) => body.fields)]
+      const all = sectionsOf(model).flatMap(({ fields }) => fields)
       return bare(all.find(({ name, choices }) => name === asked.field && choices)?.choices ?? [])
     },
   ),

@@ -4,7 +4,7 @@ import type { InputLimits } from '../../common/input-limits'
 import type { Words } from '../../common/sentence'
 import type { TextForm } from '../../common/text-forms'
 import { companyOf } from '../company/company'
-import { columnFor, decimalsOf, type DataModel, type ModelField } from '../company/model'
+import { columnFor, decimalsOf, sectionsOf, type DataModel, type ModelField } from '../company/model'
 import type { Db } from '../core/database'
 import {
   asOffered,
@@ -91,9 +91,8 @@ function titlesIn(forms: readonly Form[], model: DataModel): ReadonlyMap<string,
   const shown = new Map(
     [...(others.length ? [] : (form?.uses.shown ?? []))].reverse().map(({ field, title }) => [field, title]),
   )
-  const sections = [{ name: '', fields: model.fields }, ...(model.bodies ?? [])]
   return new Map(
-    sections.flatMap(({ name: body, fields }) => {
+    sectionsOf(model).flatMap(({ body, fields }) => {
       const given = fields.flatMap(({ name }) => shown.get(fieldPath(body, name)) || [])
       const isAlone = (title: string) => given.filter((other) => other === title).length === 1
       return fields.map(({ name, title: own }) => {

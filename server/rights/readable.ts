@@ -1,6 +1,6 @@
 // What designers' SQL may use. A table, a column of `people` or a function that is not named here is closed to it.
 import { companyOf } from '../company/company'
-import { bodyTableOf, tableOf } from '../company/model'
+import { sectionsOf } from '../company/model'
 import type { Db } from '../core/database'
 
 const words = (text: string) => new Set(text.trim().split(/\s+/))
@@ -15,10 +15,7 @@ const partlyReadable = new Map([
 
 /** Those that hold the records of data models. */
 export const recordTables = (db: Db): string[] =>
-  [...companyOf(db).models.values()].flatMap((model) => [
-    tableOf(model),
-    ...(model.bodies ?? []).map(bodyTableOf),
-  ])
+  [...companyOf(db).models.values()].flatMap(sectionsOf).map(({ table }) => table)
 
 /** The columns of a table that may be read: all, some, or nothing for a closed table. */
 export type Readable = (db: Db, table: string) => 'all' | ReadonlySet<string> | undefined

@@ -1,9 +1,9 @@
-import type { Condition } from '../../common/condition/parse'
 import { companyOf } from '../company/company'
 import { bindParameters } from '../company/parameters'
-import { columnOf, findField, whereOf } from '../company/where'
+import { columnOf, whereOf } from '../company/where'
 import type { Db } from '../core/database'
 import { guest } from '../core/operation'
+import { unknownField } from '../rights/limits'
 
 /** Finds queries, fields and conditions of lists and references with which nobody could ever read a row. */
 export function checkSources(db: Db): void {
@@ -11,7 +11,7 @@ export function checkSources(db: Db): void {
   for (const [subfolder, sources] of Object.entries({ lists, refers })) {
     for (const source of sources.values()) {
       folder.within(`${subfolder}/${source.name}.json`, () => {
-        const stranger = fieldsIn(source.condition).find((name) => !findField(source.fields, name))
+        const stranger = unknownField(source.condition, source.fields)
         if (stranger !== undefined) throw new Error(`"condition" names no field: "${stranger}"`)
         const rows = bindParameters(source, guest)
         const where = whereOf([source.condition], source.fields)
@@ -25,10 +25,4 @@ export function checkSources(db: Db): void {
       })
     }
   }
-}
-
-function fieldsIn(condition: Condition | undefined): string[] {
-  if (!condition || condition.kind === 'nothing') return []
-  if ('parts' in condition) return condition.parts.flatMap(fieldsIn)
-  return 'part' in condition ? fieldsIn(condition.part) : [condition.field]
 }

@@ -5,7 +5,7 @@ import { splitFilterKey } from '../../common/filter-key'
 import { apart, listName } from '../../common/source-names'
 import type { FieldChoice } from '../../common/wire/form'
 import type { Company } from '../company/company'
-import { approvalStates, type ModelField } from '../company/model'
+import { approvalStates, sectionsOf, type ModelField } from '../company/model'
 import type { Form } from '../rights/stored-forms'
 
 export interface FieldWords {
@@ -20,11 +20,9 @@ export function fieldsIn({ models, lists, refers }: Company): Map<string, FieldW
     for (const { name, title, choices = [] } of fields)
       found.set(`${table}.${name}`, { file, title, choices: choices === approvalStates ? [] : choices })
   }
-  for (const { code, fields, bodies = [] } of models.values()) {
-    const file = `models/${code}.json`
-    add(`model ${code}`, file, fields)
-    for (const body of bodies) add(`body ${body.name}`, file, body.fields)
-  }
+  for (const model of models.values())
+    for (const { body, fields } of sectionsOf(model))
+      add(body ? `body ${body}` : `model ${model.code}`, `models/${model.code}.json`, fields)
   for (const [kind, sources] of Object.entries({ list: lists, refer: refers }))
     for (const { name, model, fields } of sources.values())
       add(`${kind} ${name}`, model ? `models/${model.code}.json` : `${kind}s/${name}.json`, fields.values())

@@ -1,8 +1,9 @@
 /** What people have entered and no page shows any more, because the company's files have lost its place. */
+import { fieldPath } from '../../common/following-fields'
 import type { FieldChoice } from '../../common/wire/form'
 import { companyOf } from '../company/company'
 import { lostFieldsOf } from '../company/lost-fields'
-import { bodyTableOf, tableOf, type DataModel } from '../company/model'
+import { bodyTableOf, sectionsOf, tableOf, type DataModel } from '../company/model'
 import { sharingOf } from '../company/where'
 import type { Db, Sql } from '../core/database'
 import { quoteName } from '../core/quote-name'
@@ -43,16 +44,13 @@ const states = [
 function lostFields(db: Db, model: DataModel): string[] {
   const file = fileOf(model)
   const lost = lostFieldsOf(db, model)
-  const places = [
-    ...lost.head.map((name) => ({ table: tableOf(model), name, title: name })),
-    ...(model.bodies ?? []).flatMap((body) =>
-      (lost.bodies[body.name] ?? []).map((name) => ({
-        table: bodyTableOf(body),
-        name,
-        title: `${body.name}.${name}`,
-      })),
-    ),
-  ]
+  const places = sectionsOf(model).flatMap(({ body, table }) =>
+    (body ? (lost.bodies[body] ?? []) : lost.head).map((name) => ({
+      table,
+      name,
+      title: fieldPath(body, name),
+    })),
+  )
   return [
     ...states
       .filter(([entry, column]) => !model[entry] && holdsValues(db, tableOf(model), column))
@@ -88,25 +86,16 @@ function holdsValues(db: Db, table: string, column: string): boolean {
 
 /** Texts that never were choices are none here either, and a code that reads like its name is no loss. */
 function lostChoices(db: Db, model: DataModel, gone: ReadonlyMap<string, FieldChoice[]>): string[] {
-  const tables = [
-    { name: `model ${model.code}`, table: tableOf(model), fields: model.fields, what: 'record' },
-    ...(model.bodies ?? []).map((body) => ({
-      name: `body ${body.name}`,
-      table: bodyTableOf(body),
-      fields: body.fields,
-      what: 'row',
-    })),
-  ]
-  return tables.flatMap(({ name, table, fields, what }) =>
+  return sectionsOf(model).flatMap(({ body, table, fields }) =>
     fields.flatMap((field) =>
-      (gone.get(`${name}.${field.name}`) ?? []).flatMap((choice) => {
+      (gone.get(`${body ? `body ${body}` : `model ${model.code}`}.${field.name}`) ?? []).flatMap((choice) => {
         if (choice.code === choice.name) return []
         // The field may have another type since, in which the code is no value.
         const holding =
           field.type === 'list'
             ? sharingOf(field, [choice.code])
             : { text: `${quoteName(field.name)} = ?`, values: [choice.code] }
-        const found = countOf(db, table, what, holding)
+        const found = countOf(db, table, body ? 'row' : 'record', holding)
         return found
           ? `${fileOf(model)} has no choice "${choice.name}" for "${field.title}" any more, and ${found} with it: people read its code "${choice.code}" there, until the choice comes back or the field gets another one`
           : []

@@ -1,5 +1,5 @@
 import { companyOf, placeIn, type Company } from '../company/company'
-import { bodyTableOf, tableOf, type ModelField } from '../company/model'
+import { sectionsOf, type ModelField } from '../company/model'
 import { valueChecks } from '../company/shapes'
 import type { Db } from '../core/database'
 import { quoteName } from '../core/quote-name'
@@ -33,12 +33,9 @@ export function takeTypes(db: Db): void {
 }
 
 const typedFields = ({ models }: Company): TypedField[] =>
-  [...models.values()].flatMap((model) => [
-    ...model.fields.map(({ name, type }) => ({ table: tableOf(model), name, type })),
-    ...(model.bodies ?? []).flatMap((body) =>
-      body.fields.map(({ name, type }) => ({ table: bodyTableOf(body), name, type })),
-    ),
-  ])
+  [...models.values()]
+    .flatMap(sectionsOf)
+    .flatMap(({ table, fields }) => fields.map(({ name, type }) => ({ table, name, type })))
 
 function checkValues(db: Db, { table, name, type }: TypedField, place: string): void {
   const column = quoteName(name)
