@@ -5,7 +5,7 @@ import { timeOf } from './dates'
 import { making, madeOnce } from './made-once'
 import { refuse, text, type CallContext, type ValuesOf } from './operation'
 import { personName } from './person-name'
-import { quoteName } from './quote-name'
+import { equations, insertRow, updateRow } from './rows'
 
 /** Something that designers share: a row that counts its saves in the columns `stamp`, `saved` and `saver`. */
 export interface SharedRow {
@@ -18,9 +18,6 @@ export interface SharedRow {
 /** What a save takes along; see `common/wire/stamp.ts`. */
 export const stamped = { stamp: text, ...making }
 export type SentSave = ValuesOf<typeof stamped>
-
-/** "a = ?" for each column. */
-const equations = (columns: Row) => Object.keys(columns).map((name) => `${quoteName(name)} = ?`)
 
 const findRow = (db: Db, { table, key }: SharedRow, columns = '*') =>
   db.one(`select ${columns} from ${table} where ${equations(key).join(' and ')}`, ...Object.values(key))
@@ -110,11 +107,7 @@ const hasKey = ({ key }: SharedRow, save: OwnSave) =>
 function rename(db: Db, row: SharedRow, { key, stamp, isNew }: OwnSave): boolean {
   const made = findRow(db, { ...row, key })
   if (!isNew || !made || savesOf(made) !== Number(stamp) || findRow(db, row)) return false
-  db.run(
-    `update ${row.table} set ${equations(row.key).join()} where ${equations(key).join(' and ')}`,
-    ...Object.values(row.key),
-    ...Object.values(key),
-  )
+  updateRow(db, row.table, key, row.key)
   return true
 }
 
@@ -142,20 +135,7 @@ function storeSeen(
 
   const next = Number(last.stamp) + 1
   const count = { [`${part}stamp`]: next, [`${part}saved`]: timeOf(now), [`${part}saver`]: user.code }
-  if (stored) {
-    const changed = { ...columns, ...count }
-    db.run(
-      `update ${table} set ${equations(changed).join()} where ${equations(key).join(' and ')}`,
-      ...Object.values(changed),
-      ...Object.values(key),
-    )
-  } else {
-    const added = { ...key, ...columns, ...count }
-    const names = Object.keys(added).map(quoteName)
-    db.run(
-      `insert into ${table} (${names.join()}) values (${names.map(() => '?').join()})`,
-      ...Object.values(added),
-    )
-  }
+  if (stored) updateRow(db, table, key, { ...columns, ...count })
+  else insertRow(db, table, { ...key, ...columns, ...count })
   return String(next)
 }

@@ -14,6 +14,7 @@ import { timeOf } from '../core/dates'
 import { refuse } from '../core/operation'
 import { personName } from '../core/person-name'
 import { quoteName } from '../core/quote-name'
+import { insertRow, updateRow } from '../core/rows'
 import { checkRules } from '../rules/rules'
 import { nextNumber } from './numbers'
 import { changedValue } from './values'
@@ -71,7 +72,7 @@ export function setState(
   key: string,
   state: { cversion?: string; cstate?: string; cvery?: string },
 ): void {
-  update(db, tableOf(model), 'keyid', key, new Map(Object.entries(state)))
+  updateRow(db, tableOf(model), { keyid: key }, state)
 }
 
 /** Stores a new or changed record, all of it or nothing, and returns its key. */
@@ -86,16 +87,22 @@ export function saveRecord(db: Db, model: DataModel, received: RecordFromClient,
       checkStamp(db, stored, received.head.zolva_timstamp)
       if (!saver.isApprover) checkOpen(model, stored)
     }
-    const values = changedValues(model.fields, received.head, stored)
-    values.set(model.key, keyValue(db, model, values.get(model.key), stored, saver))
-    values.set('zolva_timstamp', nextStamp(stored, saver))
-    const key = asked || randomUUID()
-    if (stored) update(db, tableOf(model), 'keyid', key, values)
-    else {
-      values.set('keyid', key).set('zolva_maker', saver.person).set('zolva_company', saver.company)
-      values.set('zolva_department', departmentOf(db, saver.person))
-      insert(db, tableOf(model), values)
+    const changed = changedValues(model.fields, received.head, stored)
+    const values = {
+      ...changed,
+      [model.key]: keyValue(db, model, changed[model.key], stored, saver),
+      zolva_timstamp: nextStamp(stored, saver),
     }
+    const key = asked || randomUUID()
+    if (stored) updateRow(db, tableOf(model), { keyid: key }, values)
+    else
+      insertRow(db, tableOf(model), {
+        ...values,
+        keyid: key,
+        zolva_maker: saver.person,
+        zolva_company: saver.company,
+        zolva_department: departmentOf(db, saver.person),
+      })
     let count = 0
     for (const body of model.bodies ?? []) {
       dropRows(db, body, key, received.deleted[body.name] ?? [])
@@ -236,18 +243,13 @@ export function checkOpen(model: DataModel, stored: Row): void {
 }
 
 /** What is no field of the model is left aside. */
-function changedValues(
-  fields: readonly ModelField[],
-  received: RowFromClient,
-  stored?: Row,
-): Map<string, SqlValue> {
-  return new Map(
+const changedValues = (fields: readonly ModelField[], received: RowFromClient, stored?: Row): Row =>
+  Object.fromEntries(
     fields.flatMap((field) => {
       const value = received[field.name]
       return value === undefined ? [] : [[field.name, changedValue(field, value, stored?.[field.name])]]
     }),
   )
-}
 
 /** The value that names the record to people: always there, and never twice. */
 function keyValue(
@@ -318,15 +320,11 @@ function mergeRows(db: Db, body: ModelBody, headid: string, rows: RowFromClient[
     const values = changedValues(body.fields, row, stored)
     const place = isEmptyText(row.line_sortno) ? NaN : Number(row.line_sortno)
     if (Number.isFinite(place)) {
-      values.set('line_sortno', place)
+      values.line_sortno = place
       last = Math.max(last, place)
     }
-    if (kept.has(key)) {
-      update(db, table, 'linekey', key, values)
-      continue
-    }
-    if (!values.has('line_sortno')) values.set('line_sortno', (last += 5))
-    insert(db, table, values.set('headid', headid))
+    if (kept.has(key)) updateRow(db, table, { linekey: key }, values)
+    else insertRow(db, table, { line_sortno: values.line_sortno ?? (last += 5), ...values, headid })
   }
 }
 
@@ -343,18 +341,4 @@ function lastPlace(db: Db, table: string, headid: string): number {
     db.one<{ last: number | null }>(`select max(line_sortno) as last from ${table} where headid = ?`, headid)
       ?.last ?? 0
   )
-}
-
-function insert(db: Db, table: string, values: Map<string, SqlValue>): void {
-  const names = [...values.keys()].map(quoteName)
-  db.run(
-    `insert into ${table} (${names.join(', ')}) values (${names.map(() => '?').join(', ')})`,
-    ...values.values(),
-  )
-}
-
-function update(db: Db, table: string, keyName: string, key: SqlValue, values: Map<string, SqlValue>): void {
-  if (!values.size) return
-  const changes = [...values.keys()].map((name) => `${quoteName(name)} = ?`).join(', ')
-  db.run(`update ${table} set ${changes} where ${keyName} = ?`, ...values.values(), key)
 }
