@@ -81,10 +81,10 @@ export function noteDesigner(form: string, { db, user, now }: Saver): void {
   rereadForm(db, form)
 }
 
-/** A design is a record with a list of controls; anything else would open as a broken form. */
 /** More than a page can show. What the server has to know of a design is read in one go. */
 export const mostControls = 5000
 
+/** A design is a record with a list of controls; anything else would open as a broken form. */
 async function readDesign(
   content: string,
 ): Promise<{ title: string; isSuspended: boolean; list: unknown[] }> {

@@ -8,7 +8,7 @@ import { bare, isRecordList, operation, record, records, refuse, required, text 
 import { checkQuota, type Quota } from '../core/quota'
 import { mayUse } from '../core/rights'
 import type { Caller } from '../rights/forms'
-import { formOf } from './kept-for-grids'
+import { formOf, ownLists, placeOf } from './kept-for-grids'
 
 interface StoredSolution {
   id: string
@@ -68,6 +68,8 @@ export const allSets: Quota = {
   megabytes: 20,
   advice: say`请删除不用的条件`,
 }
+
+const sets = ownLists('filter_sets', allSets)
 
 const notYours = '这个查询方案已不存在，或属于其他人'
 
@@ -160,38 +162,15 @@ export const filterOperations = [
   operation(
     'getuserdeffilter',
     { fields: { gridkey: required, formid: text }, right: 'user' },
-    (grid, { db, user }) => {
-      const found = db.one<{ sets: string }>(
-        'select sets from filter_sets where person = ? and form = ? and grid = ?',
-        user.code,
-        formOf(db, grid),
-        grid.gridkey,
-      )
-      return bare(JSON.parse(found?.sets ?? '[]'))
-    },
+    (grid, caller) => bare(JSON.parse(sets.read(caller.db, placeOf(caller, grid)))),
   ),
   operation(
     'saveuserdeffilter',
     { fields: { gridkey: required, formid: text, data: records }, right: 'user', changes: 'again' },
-    ({ gridkey, formid, data }, { db, user }) => {
-      const form = formOf(db, { formid, gridkey })
-      if (!data.length) {
-        db.run('delete from filter_sets where person = ? and form = ? and grid = ?', user.code, form, gridkey)
-        return
-      }
-      const sets = JSON.stringify(data)
-      checkQuota(db, allSets, sets, {
-        text: 'filter_sets where person = ? and (form, grid) <> (?, ?)',
-        values: [user.code, form, gridkey],
-      })
-      db.run(
-        `insert into filter_sets (person, form, grid, sets) values (?, ?, ?, ?)
-         on conflict do update set sets = excluded.sets`,
-        user.code,
-        form,
-        gridkey,
-        sets,
-      )
+    ({ data, ...grid }, caller) => {
+      const place = placeOf(caller, grid)
+      if (data.length) sets.keep(caller.db, place, JSON.stringify(data))
+      else sets.clear(caller.db, place)
     },
   ),
 ]

@@ -2,6 +2,8 @@ import { ownChanges, type ColumnRecord } from '../../common/column-layout'
 import { isOn, recordsIn, walkStored, type ControlDescriptor } from '../../common/design'
 import { parseRecord } from '../../common/record-text'
 import type { Db } from '../core/database'
+import { checkQuota, type Quota } from '../core/quota'
+import type { Caller } from '../rights/forms'
 import { formsOf } from '../rights/stored-forms'
 
 /** Keys that earlier versions gave the controls of each page that they made: no form can be told by them. */
@@ -18,6 +20,38 @@ const formsWithGrid = (db: Db, grid: string): string[] =>
 function formWithGrid(db: Db, grid: string): string {
   const [form = '', ...others] = countedKey.test(grid) ? [] : formsWithGrid(db, grid)
   return others.length ? '' : form
+}
+
+type Place = [person: string, form: string, grid: string]
+
+export const placeOf = ({ db, user }: Caller, grid: { formid: string; gridkey: string }): Place => [
+  user.code,
+  formOf(db, grid),
+  grid.gridkey,
+]
+
+/** The table of a list that each person has once for each grid. */
+export function ownLists(table: 'grid_layouts' | 'filter_sets', quota: Quota) {
+  const { column } = quota
+  const atPlace = 'person = ? and form = ? and grid = ?'
+  return {
+    read: (db: Db, place: Place): string =>
+      db.one<{ list: string }>(`select ${column} as list from ${table} where ${atPlace}`, ...place)?.list ??
+      '[]',
+    keep(db: Db, place: Place, list: string): void {
+      checkQuota(db, quota, list, {
+        text: `${table} where person = ? and (form, grid) <> (?, ?)`,
+        values: place,
+      })
+      db.run(
+        `insert into ${table} (person, form, grid, ${column}) values (?, ?, ?, ?)
+         on conflict do update set ${column} = excluded.${column}`,
+        ...place,
+        list,
+      )
+    },
+    clear: (db: Db, place: Place) => db.run(`delete from ${table} where ${atPlace}`, ...place),
+  }
 }
 
 /** What people keep for grids, with the statement that copies it to another form. */

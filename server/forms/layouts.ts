@@ -3,17 +3,19 @@ import { say } from '../../common/sentence'
 import type { Db } from '../core/database'
 import { bare, operation, records, required, text } from '../core/operation'
 import { mapInPieces } from '../core/pace'
-import { checkQuota, type Quota } from '../core/quota'
+import type { Quota } from '../core/quota'
 import type { Form } from '../rights/stored-forms'
-import { formOf } from './kept-for-grids'
+import { ownLists, placeOf } from './kept-for-grids'
 
-const layoutOf = (db: Db, person: string, form: string, grid: string): string =>
-  db.one<{ layout: string }>(
-    'select layout from grid_layouts where person = ? and form = ? and grid = ?',
-    person,
-    form,
-    grid,
-  )?.layout ?? '[]'
+export const quota: Quota = {
+  title: say`您保存的列表格式`,
+  column: 'layout',
+  most: 3000,
+  megabytes: 50,
+  advice: say`请在不用的列表中清除格式`,
+}
+
+const layouts = ownLists('grid_layouts', quota)
 
 /** How a person arranged the grids of a form: the stored lists by grid key, empty ones where they left the design's. */
 export async function layoutsOf(db: Db, person: string, { id, uses }: Form): Promise<Record<string, string>> {
@@ -24,7 +26,7 @@ export async function layoutsOf(db: Db, person: string, { id, uses }: Form): Pro
   )
   return Object.fromEntries([
     ...Array.from(uses.grids, (grid) => [grid, '[]'] as const),
-    ...(await mapInPieces(kept, ({ grid }) => [grid, layoutOf(db, person, id, grid)] as const)),
+    ...(await mapInPieces(kept, ({ grid }) => [grid, layouts.read(db, [person, id, grid])] as const)),
   ])
 }
 
@@ -42,19 +44,11 @@ function withWidth(layout: string, sent: Layout, name: string): Layout {
   return width === undefined || isOn(useradded) ? stored : [...stored, { field, key, width }]
 }
 
-export const quota: Quota = {
-  title: say`您保存的列表格式`,
-  column: 'layout',
-  most: 3000,
-  megabytes: 50,
-  advice: say`请在不用的列表中清除格式`,
-}
-
 export const layoutOperations = [
   operation(
     'getuserdefcolumndata',
     { fields: { gridkey: required, formid: text }, right: 'user' },
-    (grid, { db, user }) => bare(JSON.parse(layoutOf(db, user.code, formOf(db, grid), grid.gridkey))),
+    (grid, caller) => bare(JSON.parse(layouts.read(caller.db, placeOf(caller, grid)))),
   ),
   operation(
     'saveuserdefcolumndata',
@@ -64,31 +58,15 @@ export const layoutOperations = [
       changes: 'again',
       bodyLimit: 512 * 1024,
     },
-    ({ gridkey, formid, data, resized }, { db, user }) => {
-      const form = formOf(db, { formid, gridkey })
-      const layout = JSON.stringify(
-        resized ? withWidth(layoutOf(db, user.code, form, gridkey), data, resized) : data,
-      )
-      checkQuota(db, quota, layout, {
-        text: 'grid_layouts where person = ? and (form, grid) <> (?, ?)',
-        values: [user.code, form, gridkey],
-      })
-      db.run(
-        `insert into grid_layouts (person, form, grid, layout) values (?, ?, ?, ?)
-         on conflict do update set layout = excluded.layout`,
-        user.code,
-        form,
-        gridkey,
-        layout,
-      )
+    ({ data, resized, ...grid }, caller) => {
+      const place = placeOf(caller, grid)
+      const layout = resized ? withWidth(layouts.read(caller.db, place), data, resized) : data
+      layouts.keep(caller.db, place, JSON.stringify(layout))
     },
   ),
   operation(
     'clearuserdefcolumndata',
     { fields: { gridkey: required, formid: text }, right: 'user', changes: 'again' },
-    ({ gridkey, formid }, { db, user }) => {
-      const form = formOf(db, { formid, gridkey })
-      db.run('delete from grid_layouts where person = ? and form = ? and grid = ?', user.code, form, gridkey)
-    },
+    (grid, caller) => void layouts.clear(caller.db, placeOf(caller, grid)),
   ),
 ]
