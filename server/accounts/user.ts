@@ -5,7 +5,7 @@ import type { CallContext, User } from '../core/operation'
 import { renewCookie, workplaces } from '../core/sessions'
 import { version } from '../../package.json'
 
-export interface UserRecord {
+interface UserRecord {
   opercode: string
   opername: string
   depcode: string

@@ -38,7 +38,7 @@ export interface CompanyFiles {
 }
 
 /** What the server does for this company alone. */
-export interface CompanyCode {
+interface CompanyCode {
   /** Stands over the sign-in form, where that is not the name of its first company. */
   platformName?: string
   /** Its people share a first password, which the start prints. */
@@ -187,7 +187,7 @@ export interface ServerMethod {
   run(para: string): unknown
 }
 
-export interface FlowComponentCall {
+interface FlowComponentCall {
   db: Db
   model: string
   key: string

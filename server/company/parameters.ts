@@ -32,7 +32,7 @@ const alone = new RegExp(`^(%*)[:@](${name})(%*)$`, 'u')
 const sole = new RegExp(`^'?[:@{](${name})\\}?'?$`, 'u')
 
 /** Whether there is a parameter of that name. */
-export type KnownName = (name: string) => boolean
+type KnownName = (name: string) => boolean
 
 /**
  * A text in quotes, with "{name}" for each parameter in it. '@name' is one, and so is '%@name%' where that name is known:

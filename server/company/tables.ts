@@ -83,7 +83,7 @@ function within(place: string, work: () => void): void {
 /** Clients keep marks of their own in records, in which scripts also find a "constructor", and SQL has two constants. */
 const isTaken = (name: string) => name.includes('zolva') || name in {} || name === 'true' || name === 'false'
 
-export function checkName(name: string, reserved: readonly string[] = []): void {
+function checkName(name: string, reserved: readonly string[] = []): void {
   if (reserved.includes(name) || isTaken(name))
     throw new Error(`the name "${name}" is taken by the server itself`)
   if (!identifier.test(name))

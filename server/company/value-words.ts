@@ -11,7 +11,7 @@ export const choicesOf = ({ type, choices }: ModelField) =>
   choices ?? (type === 'flag' ? flagChoices : undefined)
 
 /** What stands for a text that its forms hide. */
-export const hiddenText = '••••••'
+const hiddenText = '••••••'
 
 type Choices = NonNullable<ModelField['choices']>
 interface Names {

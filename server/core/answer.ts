@@ -29,7 +29,7 @@ import { openShared, SharedReply } from './shared-reply'
 import { createTurns, type Turns } from './turns'
 
 /** What the server works with while it runs. */
-export interface Platform {
+interface Platform {
   settings: ServerSettings
   db: Db
   cipher: Cipher

@@ -82,7 +82,7 @@ export interface CallContext<Caller = User> {
   parts?: (options: { limits: FormLimits }) => AsyncIterable<Multipart>
 }
 
-export interface FormLimits {
+interface FormLimits {
   files: number
   /** The largest file and the largest plain field, in bytes. */
   fileSize: number

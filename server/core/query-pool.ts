@@ -29,7 +29,7 @@ export interface Query extends Sql {
 }
 
 /** Whom a query counts for: a person, or a guest by their address. */
-export type Asker = Pick<User, 'code' | 'address'>
+type Asker = Pick<User, 'code' | 'address'>
 
 export interface FilledTable extends Sql {
   /** Written as SQL. */

@@ -97,7 +97,7 @@ export interface DesignInput {
 
 type Shown = NonNullable<DesignInput['demanded']>
 
-export interface ChoiceRows {
+interface ChoiceRows {
   dataSet: string
   /** The columns that are stored and shown. */
   code: string
@@ -105,7 +105,7 @@ export interface ChoiceRows {
 }
 
 /** A typed value stands for a row of a reference list, whose columns `from` fill the fields `to`. */
-export interface DesignReference {
+interface DesignReference {
   type: string
   from: string
   to: string

@@ -195,7 +195,7 @@ export async function dropStored(
   }
 }
 
-export interface SentFile {
+interface SentFile {
   filename: string
   name: string
   fileid: string

@@ -19,7 +19,7 @@ export const tooComplex = '文件内容过多或过于复杂，无法读取'
 const nodeOptions = ['--import', 'tsx', '--max-old-space-size=1024']
 const project = fileURLToPath(new URL('../..', import.meta.url))
 
-export interface Reading {
+interface Reading {
   /** A module that calls `answerReading`. */
   script: URL
   paths: string[]

@@ -36,7 +36,7 @@ export interface FileStore {
   ): Promise<void>
 }
 
-export interface Piece {
+interface Piece {
   received: string
   /** What the pieces of one file have in common. */
   upload: string

@@ -1,7 +1,7 @@
 import { createReadStream } from 'node:fs'
 import { crc32 } from 'node:zlib'
 
-export interface ZipEntry {
+interface ZipEntry {
   name: string
   path: string
   size: number

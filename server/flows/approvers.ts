@@ -11,7 +11,7 @@ import { departmentMeets, peopleWho, type FlowValues, type Meets } from './match
 import { approverConditions } from './node-conditions'
 
 /** A record that somebody submits. */
-export interface Submission {
+interface Submission {
   model: DataModel
   key: string
   person: string

@@ -12,7 +12,7 @@ import { oneAfterAnother } from '../core/said'
 import { checkSeen, saveShared, stamped, stampOf, type SharedRow } from '../core/stamps'
 import { inputsOf } from '../form-words/field-inputs'
 import { allowedModel, allowedRecord, formsWithModel, namedModel, type Caller } from '../rights/forms'
-import { colleagues } from '../company/colleagues'
+import { colleagues, hasColleague } from '../company/colleagues'
 import { tableOf, type DataModel, type ModelBody, type ModelField } from '../company/model'
 import { holdsIn } from '../company/patterns'
 import { findModel } from '../company/company'
@@ -164,8 +164,7 @@ export async function trialOf(
 ): Promise<string> {
   const model = findModel(db, vo)
   if (!model.flow) refuse(say`${model.title}不需要审批`)
-  if (userid && !db.one(`select 1 from ${colleagues} where code = ?`, userid))
-    refuse(say`人员[${typed(userid)}]不存在`)
+  if (userid && !hasColleague(db, userid)) refuse(say`人员[${typed(userid)}]不存在`)
   const trial = await tryFlow({ db, user }, model, keyOf(db, model, key), userid || user.code, now)
   await yieldToOthers()
   return JSON.stringify(trial)

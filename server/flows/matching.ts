@@ -81,7 +81,7 @@ export function bodyFields(model: DataModel, body: string): Fields | undefined {
 }
 
 /** A record that is held against many conditions while nobody changes it. */
-export interface Candidate {
+interface Candidate {
   db: Db
   lookups: Lookups
   model: DataModel

@@ -38,7 +38,7 @@ export interface Missing {
 }
 
 /** Who and what there is to be named, by codes and names. */
-export type KnownStaff = Record<StaffKind, () => ReadonlySet<string>>
+type KnownStaff = Record<StaffKind, () => ReadonlySet<string>>
 
 export function knownStaff(db: Db, lookups: Lookups): KnownStaff {
   const { companies, departments } = companyOf(db).staff

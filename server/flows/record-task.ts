@@ -26,7 +26,7 @@ import { stepSettings } from './step-settings'
 import { isWaiting, readTask, type StoredTask, type Task } from './task'
 
 /** What a person may do with a record because of its approval, as forms take it. */
-export interface RecordTask {
+interface RecordTask {
   approveset: TaskSettings
   fieldinfo: { head: FieldRules[]; body: BodyFieldRules[] }
   task: ApprovalTaskInfo | null

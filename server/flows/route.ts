@@ -16,7 +16,7 @@ import {
 } from './flow'
 
 /** A node on a record's way, with the people who act there together. */
-export interface Step {
+interface Step {
   node: FlowNode
   people: string[]
 }

@@ -74,7 +74,7 @@ export interface Actor {
   lookups?: Lookups
 }
 
-export interface Submission {
+interface Submission {
   key: string
   form: string
   urgent: boolean

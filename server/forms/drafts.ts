@@ -64,7 +64,7 @@ async function draftsOf(db: Db, person: string, form: string): Promise<Draft[]> 
 }
 
 /** Removes one draft and tells the form that it was for. */
-export function dropDraft(db: Db, person: string, id: string): string | undefined {
+function dropDraft(db: Db, person: string, id: string): string | undefined {
   return db.one<{ form: string }>('delete from drafts where id = ? and person = ? returning form', id, person)
     ?.form
 }

@@ -13,7 +13,7 @@ import type { Importer, ImportField } from './fields'
 export type DefaultOf = (field: ImportField) => unknown
 
 /** Gives what the forms' grids compute for a field of the row; undefined where they leave it as it is. */
-export type Computed = (field: ImportField) => unknown
+type Computed = (field: ImportField) => unknown
 
 interface Formula extends GridFormula {
   run: RowFormula

@@ -11,13 +11,13 @@ export interface CrossTable {
 }
 
 /** What stands at the head of lines or columns. */
-export interface Heads {
+interface Heads {
   textOf: (row: Row) => string
   /** Whether the texts are numbers, such as "1,200.00". */
   areNumbers: boolean
 }
 
-export interface CrossPlan {
+interface CrossPlan {
   by: Heads
   across?: Heads | undefined
   /** What is summed up; without it rows are counted. */

@@ -49,7 +49,7 @@ export interface Selection {
   steps: SortStep[]
 }
 
-export interface Page {
+interface Page {
   fields: ModelField[]
   limit: number
   start?: number

@@ -4,7 +4,7 @@ import type { Db, Row } from '../core/database'
 import type { Caller } from '../rights/forms'
 import { sumRows, type Selection } from './selection'
 
-export interface Totals {
+interface Totals {
   count: number
   sums: Row
 }

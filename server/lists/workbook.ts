@@ -13,7 +13,7 @@ const formats: Partial<Record<ModelField['type'], string>> = {
 
 const rowsAtOnce = 100
 
-export interface Book {
+interface Book {
   title: string
   fields: ModelField[]
   rows: Row[]

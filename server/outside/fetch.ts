@@ -29,7 +29,7 @@ export interface OutsideOptions {
   whenLarge?: () => Promise<void>
 }
 
-export interface OutsideAnswer {
+interface OutsideAnswer {
   status: number
   text: string
 }
@@ -41,7 +41,7 @@ export interface Picture {
 }
 
 /** A file as it comes: nobody holds it in memory. */
-export interface OutsideFile {
+interface OutsideFile {
   status: number
   type: string | undefined
   /** Where the other server tells it, and doesn't pack the file. */

@@ -1,6 +1,6 @@
 import { createHash, randomBytes } from 'node:crypto'
 import { say, typed } from '../../common/sentence'
-import { colleagues } from '../company/colleagues'
+import { hasColleague } from '../company/colleagues'
 import { sendMessage } from '../core/messages'
 import { operation, refuse, remark, required, requiredLongText, text } from '../core/operation'
 import type { CallContext, User } from '../core/operation'
@@ -34,8 +34,7 @@ export const platformOperations = [
     { fields: { usercode: required, msg: remark }, right: 'user', changes: 'once' },
     ({ usercode, msg }, { db, user, now }) => {
       if (!msg) refuse('消息内容为空')
-      if (!db.one(`select 1 from ${colleagues} where code = ?`, usercode))
-        refuse(say`用户[${typed(usercode)}]不存在`)
+      if (!hasColleague(db, usercode)) refuse(say`用户[${typed(usercode)}]不存在`)
       countWritten(user.code, now, Buffer.byteLength(msg))
       sendMessage(db, now, { person: usercode, title: say`来自${typed(user.name)}的消息`, body: msg })
     },

@@ -1,7 +1,7 @@
 import { timeOf } from '../core/dates'
 import type { startTestServer } from '../testing'
 
-export interface Answer {
+interface Answer {
   bsuc: boolean
   msg: string
   result: unknown

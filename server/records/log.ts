@@ -7,7 +7,7 @@ import { megabyte } from '../core/quota'
 import { piecesOf, takeSaid } from '../core/said'
 import { allowedRecord } from '../rights/forms'
 
-export interface Action {
+interface Action {
   model: string
   key: string
   kind: 'add' | 'edit' | 'view' | 'flow'

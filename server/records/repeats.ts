@@ -5,7 +5,7 @@ import type { Db } from '../core/database'
 import { checkStamp, readHead, rowKeysOf, type Saver } from './store'
 
 /** A form names all its saves from 新增 or 修改 until one is answered by one key, and counts them. */
-export interface Attempt {
+interface Attempt {
   editkey: string
   attempt: number
   /** The record was put aside as a draft: earlier edits of it, each with the last save that the draft knows of. */

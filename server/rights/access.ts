@@ -7,7 +7,7 @@ import { mayOpen, type Caller } from './forms'
 import { formsOf, type Form } from './stored-forms'
 
 /** What names nobody, or a form that is gone, is for administrators. */
-export function hasAccess(access: Access | undefined, { db, user }: Caller): boolean {
+function hasAccess(access: Access | undefined, { db, user }: Caller): boolean {
   const rights = typeof access === 'object' ? formsOf(db).get(access.form)?.rights : access
   return mayUse(user, rights || 'admin')
 }

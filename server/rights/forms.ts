@@ -140,7 +140,7 @@ export function linksOfChange(submitted: string, open: string, code: string, cal
 }
 
 /** An open form that asks for its own records, with the values of the parameters that limit them. */
-export interface Asking {
+interface Asking {
   form: Form
   given: Record<string, unknown>
 }

@@ -42,7 +42,7 @@ export interface FieldPlace {
   choiceLists: ChoiceList[]
 }
 
-export interface ChoiceList {
+interface ChoiceList {
   choices: FieldChoice[]
   replace(choices: readonly FieldChoice[]): void
 }
