@@ -269,7 +269,8 @@ export function readYearFirst(text: string, now = new Date()): Date | undefined 
   return readings.some(({ order }) => order === 'yMd') ? readDate(text, orders.yMd, now) : undefined
 }
 
-const halfYear = 183 * 24 * 60 * 60 * 1000
+const dayTime = 24 * 60 * 60 * 1000
+const [fewWeeks, halfYear] = [31 * dayTime, 183 * dayTime]
 const yearBefore = (now: Date) => new Date(now.getFullYear() - 1, now.getMonth(), now.getDate())
 
 /** How far ahead a day without a year would be in this one, in milliseconds; 0 for what has passed or names its year. */
@@ -290,7 +291,7 @@ export function orderFinder(now = new Date()) {
     see(text: string): void {
       const ahead = timeUntil(text, now)
       if (ahead > halfYear) isOld = true
-      else if (ahead > 0) isWholeYear = true
+      else if (ahead > fewWeeks) isWholeYear = true
       const readings = readingsIn(text, now)
       if (!readings.length) return
       const ordersOf = (found: readonly Reading[]) => found.map(({ order }) => order)
@@ -305,10 +306,10 @@ export function orderFinder(now = new Date()) {
     },
     /**
      * The same for one of the texts: sheets of December are read in January. They may go on over the new year: then days that
-     * have passed are this year's. Nothing where it may as well be today.
+     * have passed, and those of the next weeks, are this year's. Nothing where it may as well be today.
      */
     writtenOn: (text: string): Date | undefined =>
-      isOld && (isWholeYear || timeUntil(text, now) > 0) ? yearBefore(now) : undefined,
+      isOld && (isWholeYear || timeUntil(text, now) > fewWeeks) ? yearBefore(now) : undefined,
   }
 }
 

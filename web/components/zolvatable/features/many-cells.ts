@@ -61,6 +61,7 @@ export function manyCells(
     several: [],
     limited: [],
     rounded: [],
+    lastYear: [],
     refused: [],
     replaced: [],
     closed: [],

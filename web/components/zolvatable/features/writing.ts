@@ -2,7 +2,7 @@ import { nextTick, reactive, toRaw, watch } from 'vue'
 import { isBlank, isDash } from '@common/blank'
 import type { GridColumn } from '@common/design'
 import { fieldOf } from '@common/fields/field'
-import { isTwoDates } from '@common/read-date'
+import { isPartOfDay, isTwoDates } from '@common/read-date'
 import { say, typed } from '@common/sentence'
 import { valuesIn } from '@common/values-in'
 import { afterClick } from '@/kit/after-click'
@@ -165,6 +165,7 @@ export const writing: GridFeature<Writing> = (grid) => {
       const isKept = isRefused && (keepsKnown || !isBlank(held))
       const isOpen = fault === 'unread' && form.kind !== 'number' && isTwoDates(textOf(entered))
       if (fault) among.faults[isKept ? 'refused' : isOpen ? 'twoDates' : fault].push(textOf(entered))
+      else if (isOfLastYear(textOf(entered), form)) among.faults.lastYear.push(textOf(entered))
     } else if (fault === 'limited') tellLimited(textOf(entered), textOf(found.value))
     else if (fault === 'rounded') tellRounded(textOf(entered), textOf(found.value))
     else if (fault === 'unread') tellMistyped(textOf(entered), unreadAs(form))
@@ -301,6 +302,9 @@ export const writing: GridFeature<Writing> = (grid) => {
     },
   }
 }
+
+const isOfLastYear = (text: string, { pattern, writtenOn }: ValueForm) =>
+  Boolean(writtenOn?.(text)) && isPartOfDay(text, pattern)
 
 function newAmong(picked: readonly unknown[], held: unknown): unknown[] {
   const before = valuesIn(textOf(held))
