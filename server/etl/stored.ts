@@ -1,3 +1,4 @@
+import { isBlank } from '../../common/blank'
 import type { EtlMeta, ProcessParameter } from '../../common/etl/process'
 import { say, type Words } from '../../common/sentence'
 import { isRecord, refuse } from '../core/operation'
@@ -47,11 +48,10 @@ function read(stored: unknown, shape: Shape, name: string, tell: Tell): unknown 
   } else if (isList(shape)) {
     if (Array.isArray(stored)) return stored.map((each) => read(each, shape[0], name, tell))
   } else if (isRecord(stored)) {
+    const valueOf = (key: string, part: Shape) => (isBlank(stored[key]) ? missing(part) : stored[key])
     const entries = Object.entries(shape)
-    return Object.fromEntries(
-      entries.map(([key, part]) => [key, read(stored[key] ?? missing(part), part, key, tell)]),
-    )
+    return Object.fromEntries(entries.map(([key, part]) => [key, read(valueOf(key, part), part, key, tell)]))
   }
-  tell(typeof stored === 'string' ? say`设置[${name}]太长` : say`设置[${name}]的格式无效`)
+  tell(shape === '' && typeof stored === 'string' ? say`设置[${name}]太长` : say`设置[${name}]的格式无效`)
   return read(missing(shape), shape, name, tell)
 }
