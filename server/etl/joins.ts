@@ -42,7 +42,7 @@ function joinOf(
   const input = inputNamed(inputs, tablename)
   if (input === main) refuse(say`表[${tablename}]是主表，不能再次关联`)
   // Joins in memory have no choice: every row of the main table stays.
-  const joint = joints.get(linktype) ?? 'left join'
+  const joint = joints.get(linktype || 'left') ?? refuse(say`表${tablename}未选择关联方式`)
   const numbers: string[] = []
   const conditions = linkfield.map(({ leftfield, rightfield }) => {
     const left = columnOf(main, leftfield, '主表')
@@ -84,10 +84,8 @@ function selectJoined(
   return selectFields(fields?.length ? fields : all, { columns }, '前置节点')
 }
 
-const computed = (column: Column): Selected => {
-  const { expression } = plain(column)
-  return { ...column, expression: column.type === 'number' ? exactSql(expression) : expression }
-}
+const computed = (column: Column): Selected =>
+  plain(column.type === 'number' ? { ...column, expression: exactSql(identifier(column.name)) } : column)
 
 /** What the designer wrote: how the inputs are joined, as it stands behind "from", or a whole query over them. */
 export async function ownJoinQuery(

@@ -69,9 +69,7 @@ export function dataSets(graph: EtlGraph, source: Source) {
       const make = Object.hasOwn(fromOneInput, meta.name) ? fromOneInput[meta.name] : undefined
       if (!make) return refuse(say`流程测试不能运行“${meta.label || meta.name}”`)
       const query = make(meta, onlyOne(inputs), source)
-      return meta.name === 'tableout'
-        ? { ...query, warnings: [await targetFault(meta, query, source)] }
-        : query
+      return meta.name === 'tableout' ? { ...query, warnings: await targetFault(meta, query, source) } : query
     }
     const isInDatabase = meta.name === 'link'
     const connections = new Set(inputs.flatMap((input) => [...connectionsOf(input)]))

@@ -9,18 +9,18 @@ export async function targetFault(
   meta: EtlMeta,
   { columns: written }: Columns,
   source: Source,
-): Promise<Words> {
+): Promise<Words[]> {
   try {
     const columns = await offeredColumns(meta, source)
     const missing = written.filter(({ name }) => !findColumn({ columns }, name))
     if (missing.length)
-      return say`表[${meta.tablename ?? ''}]中没有字段：${missing.map(({ name }) => name)}，请修改字段映射`
+      return [say`表[${meta.tablename ?? ''}]中没有字段：${missing.map(({ name }) => name)}，请修改字段映射`]
   } catch (error) {
     if (!(error instanceof Refused)) throw error
-    return error.reason
+    return [error.reason]
   }
   const isUpdate = meta.addtype === 'normal' || meta.addtype === 'update'
   return isUpdate && !meta.fields?.some(({ bkey }) => bkey === '1')
-    ? '更新数据需要主键，请在字段映射中勾选'
-    : ''
+    ? ['更新数据需要主键，请在字段映射中勾选']
+    : []
 }

@@ -92,11 +92,7 @@ export async function runTrial(
     const hear = (remarks: Words[]) => void told.push(...remarks)
     const found = await reader.read({ ...query, text, hear, hasLongNumbers: true }, { mostSize: room })
     set.rows = found.slice(0, mostShown)
-    const warnings = [
-      ...(set.warnings ?? []),
-      ...told,
-      ...(await droppedAmounts(set, reader)),
-    ].filter(Boolean)
+    const warnings = [...(set.warnings ?? []), ...told, ...(await droppedAmounts(set, reader))]
     const produced = {
       query: queryText(set, found.length, connections),
       rows: set.rows,
