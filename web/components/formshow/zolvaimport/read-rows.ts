@@ -20,6 +20,7 @@ import { formOfColumn, readValue, type ValueForm } from '@/lib/read-value'
 import type { BodyRow, Row } from '@/components/host'
 import { cellForm } from '@/components/zolvatable/core/cell-form'
 import { isEditable } from '@/components/zolvatable/core/edit-walk'
+import { isCounted } from '@/components/zolvatable/core/line-unit'
 import { hasOwnFormula, isWrittenAlike } from '@/components/zolvatable/core/value-formula'
 import type { Header } from './header'
 
@@ -93,6 +94,7 @@ function importedValue(cell: CellContent, form: ValueForm): unknown {
   const hasTime = kind === 'datetime' || kind === 'time'
   const date = isDay(form) && typeof cell !== 'string' ? dateOfCell(cell, { pattern, hasTime }) : undefined
   const content = date ? getDateTime(date) : plainContent(cell)
+  if (kind === 'number' && isCounted(content)) return content
   const { value, fault } = readValue(content, form)
   return (fault ? content : value) ?? ''
 }

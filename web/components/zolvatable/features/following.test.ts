@@ -410,6 +410,31 @@ test('a quantity in packs is one only for a line that counts in these', async ()
   expect(told().map(([, , qty]) => qty)).toEqual([null, null, 4])
 })
 
+test('a quantity in another measure or another unit of the lines is none', async () => {
+  const unit = column('unit', {
+    editable: 0,
+    edittype: '',
+    viewtype: 'text',
+    enumarr: [
+      { code: 'kg', name: 'kg' },
+      { code: '6', name: 'Crate of 6' },
+    ],
+  })
+  const { grid, enter, told } = open([{ unit: 'kg' }, { unit: '6' }, { unit: 'm' }], {
+    cols: [unit, ...byFormula],
+  })
+  const entered = async (text: string) => {
+    for (const at of grid.pageData.keys())
+      for (const value of ['', text]) await enter('qty', value, 'typed', undefined, at)
+    return told().map(([, , qty]) => qty ?? null)
+  }
+  expect(await entered('3 kg')).toEqual([3, null, null])
+  expect(await entered('3kg')).toEqual([3, null, null])
+  expect(await entered('500 g')).toEqual([null, null, null])
+  expect(await entered('2 crates')).toEqual([null, 2, null])
+  expect(await entered('3 EUR')).toEqual([3, 3, 3])
+})
+
 test('a price that one code has brought makes room for that of another', async () => {
   const contract = { ...product({ retfield: 'contract,price' }), field: 'contract' }
   const { enter, told } = open([{ qty: 2 }], { cols: [product(), contract, ...byFormula] })

@@ -151,7 +151,9 @@ export const writing: GridFeature<Writing> = (grid) => {
   ): { value: unknown } | undefined {
     const held = row[column.field ?? '']
     const form = among ? among.formOf(column) : formOf(column, way)
-    const counted = form.kind === 'number' ? inOwnUnit(entered, row, column) : entered
+    const { allColumns, props } = grid
+    const counted =
+      form.kind === 'number' ? inOwnUnit(entered, row, column, allColumns, props.remotedata) : entered
     const isPicked = Array.isArray(entered)
     const isNothing = among && isDash(entered) && form.kind !== 'text' && form.kind !== 'choice'
     const found = isPicked
