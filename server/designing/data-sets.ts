@@ -8,7 +8,6 @@ import { companyOf } from '../company/company'
 import { isQuery } from '../company/data-sets'
 import { recordFields } from '../company/tables'
 import type { Fields } from '../company/where'
-import { modelsIn } from '../company/source'
 import type { Db } from '../core/database'
 import { making } from '../core/made-once'
 import { operation, record, refuse, refuseUnknown, reply, text } from '../core/operation'
@@ -18,6 +17,7 @@ import { checkDesigner, checkDesignReader, designLimit, noteDesigner } from '../
 import { mayUseSource } from '../rights/access'
 import { checkDesignerSql, storedQuery } from '../rights/designer-sql'
 import { formsWithModel, formsShowing, type Caller } from '../rights/forms'
+import { openTo } from '../rights/readable'
 import { readLimit, unknownField } from '../rights/limits'
 import { dataSetsOf, formsOf } from '../rights/stored-forms'
 import { followDataSet } from './renames'
@@ -52,12 +52,8 @@ function definitionOf(sent: Sent): DataSetDefinition {
  * no form has shown yet is every designer's.
  */
 function checkSource(definition: DataSetDefinition, caller: Caller): void {
-  const { ctype, cvoucherno = '', clistcode = '', crefertype = '', csql = '' } = definition
+  const { ctype, cvoucherno = '', clistcode = '', crefertype = '' } = definition
   const { models, lists, refers } = companyOf(caller.db)
-  const closed = isQuery(definition)
-    ? modelsIn(csql, models).find(({ rights }) => isClosedTo(caller.user, rights))
-    : undefined
-  if (closed) refuse(say`没有使用数据模型[${closed.code}]的权限`)
   const model = ctype === 'datamodel' ? models.get(cvoucherno) : undefined
   if (model) {
     // Suspended forms count, too: another one may be to take their place.
@@ -112,7 +108,7 @@ function checkLimit(db: Db, definition: DataSetDefinition): void {
 
 /** As `checkLimit` does, for a query of the data set's own. */
 async function checkQuery(definition: DataSetDefinition, caller: Caller): Promise<void> {
-  if (isQuery(definition)) await checkDesignerSql(caller, storedQuery(definition))
+  if (isQuery(definition)) await checkDesignerSql(caller, storedQuery(definition), {}, openTo(caller.user))
 }
 
 export const dataSetOperations = [

@@ -4,7 +4,7 @@ import type { Db, Row } from '../core/database'
 import { refuse, type User } from '../core/operation'
 import { QueryFault, type Query, type QueryLimits } from '../core/query-pool'
 import { checkConnectionProgram, longestProgram, tableHint, type Instruction } from '../rights/designer-sql'
-import { recordTables } from '../rights/readable'
+import { openTo, recordsAlone, recordTables } from '../rights/readable'
 import { identifier, type Column } from './columns'
 import { typeNamed } from './values'
 
@@ -42,10 +42,10 @@ export function createReader({ db, user }: { db: Db; user: User }, mostTime = 20
   async function check({ text, values, file }: Query): Promise<void> {
     const explain = { text: `explain ${text}`, values, ...(file !== undefined && { file }) }
     const program = (await send(explain, { mostRows: longestProgram })) as unknown as Instruction[]
-    checkConnectionProgram(db, program, explain)
+    checkConnectionProgram(db, program, explain, openTo(user)(recordsAlone))
   }
 
-  /** Whatever a query is made of, of the company's own database it sees the records alone. */
+  /** Whatever a query is made of, of the company's own database it sees the records alone that are open to the user. */
   async function read(query: Query, within?: Partial<QueryLimits>): Promise<Row[]> {
     // Tables without a file read those before them.
     const parts = query.tables ? query.tables.filter(({ file }) => file !== undefined) : [query]

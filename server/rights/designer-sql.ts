@@ -59,11 +59,15 @@ export async function columnsOf(
   return found.map(({ name }) => String(name))
 }
 
-/** Refuses what could not run, and gives the statement with the caller's values. */
+/**
+ * Refuses what could not run, and gives the statement with the caller's values. Whoever writes it may read less than those
+ * to whom its page shows the result.
+ */
 export async function checkDesignerSql(
   caller: Caller,
   query: StoredQuery,
   given: Record<string, unknown> = {},
+  narrowed = (readable: Readable) => readable,
 ): Promise<Query> {
   checkIsOneQuery(query.sql)
   const { connection } = query
@@ -76,8 +80,8 @@ export async function checkDesignerSql(
   const explain = { ...checked, text: `explain ${checked.text}` }
   const found = await readOrRefuse(caller, explain, { ...limits, mostRows: longestProgram })
   const program = found as unknown as Instruction[]
-  if (connection) checkConnectionProgram(caller.db, program, checked)
-  else checkProgram(caller.db, program, readableColumns)
+  if (connection) checkConnectionProgram(caller.db, program, checked, narrowed(recordsAlone))
+  else checkProgram(caller.db, program, narrowed(readableColumns))
   return checked
 }
 
@@ -120,8 +124,13 @@ export interface Instruction {
 }
 
 /** Refuses what does more than read a connection. Other databases hold nothing that designers may not read. */
-export function checkConnectionProgram(db: Db, program: Instruction[], query: Pick<Query, 'file'>): void {
-  if (readsOwnDatabase(db, query)) checkProgram(db, program, recordsAlone)
+export function checkConnectionProgram(
+  db: Db,
+  program: Instruction[],
+  query: Pick<Query, 'file'>,
+  readable: Readable,
+): void {
+  if (readsOwnDatabase(db, query)) checkProgram(db, program, readable)
   else checkOnlyReads(program)
 }
 

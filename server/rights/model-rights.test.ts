@@ -38,11 +38,20 @@ it('a reference with rights of its own lets others pick from such records', asyn
 it('designers write queries over what is open to themselves', async () => {
   Object.assign(models.get('order') ?? {}, { rights: 'admin' })
   const save = async (csql: string) => {
-    const ds = { formid: 'everybody', cdscode: 'own', ctype: 'userdef', csql, cparams: '{}' }
+    const ds = { formid: 'everybody', cdscode: csql, ctype: 'userdef', csql, cparams: '{}' }
     return (await server.ask('sysrun_savedatacollection', { ds: JSON.stringify(ds) }, designer)).json<{
       msg: string
     }>().msg
   }
   expect(await save('select ccode from VO_Order')).toContain('[order]')
   expect(await save('select ccode from vo_customer')).toBe('')
+  expect(await save('select memo from flow_tasks')).toContain('[flow_tasks.memo]')
+  expect(await save('select count(*) from flow_tasks where ready = 1')).toBe('')
+
+  const columns = async (sql: string) => {
+    const data = JSON.stringify({ id: 'a', name: 'sqlin', conncode: 'company', sql })
+    return (await server.ask('datacore_schema', { data }, designer)).payload
+  }
+  expect(await columns('select ccode from vo_order')).toContain('[order]')
+  expect(await columns('select ccode from vo_customer')).toContain('"cfieldname":"ccode"')
 })

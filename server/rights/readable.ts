@@ -1,7 +1,10 @@
 // What designers' SQL may use. A table, a column of `people` or a function that is not named here is closed to it.
+import { say } from '../../common/sentence'
 import { companyOf } from '../company/company'
 import { sectionsOf } from '../company/model'
 import type { Db } from '../core/database'
+import { refuse, type User } from '../core/operation'
+import { isClosedTo } from '../core/rights'
 
 const words = (text: string) => new Set(text.trim().split(/\s+/))
 
@@ -11,6 +14,20 @@ const platformTables = words(`
 
 const partlyReadable = new Map([
   ['people', words('code name department position position_name mobile email lang kind')],
+])
+
+/** Of the tables that say something of records, what tells nothing of their content. */
+const besideContent = new Map([
+  ['comments', words('id target record_key parent writer created')],
+  ['flow_log', words('id run time')],
+  ['flow_runs', words('id flow model record_key form submitter submitted urgent running changes')],
+  [
+    'flow_tasks',
+    words(`id run grade node kind person panel need in_turn origin instead ready held passed state arrived done urged
+      post`),
+  ],
+  ['record_log', words('id model record_key time kind person')],
+  ['record_tags', words('target record_key code style')],
 ])
 
 /** Those that hold the records of data models. */
@@ -24,6 +41,20 @@ export const recordsAlone: Readable = (db, table) => (recordTables(db).includes(
 
 export const readableColumns: Readable = (db, table) =>
   recordsAlone(db, table) ?? (platformTables.has(table) ? 'all' : partlyReadable.get(table))
+
+/**
+ * What somebody may write a query over, who shows its result to others: no data models that are closed to them, and while
+ * there are any, nothing that people have said of records.
+ */
+export const openTo =
+  (user: User) =>
+  (readable: Readable): Readable =>
+  (db, table) => {
+    const closed = [...companyOf(db).models.values()].filter(({ rights }) => isClosedTo(user, rights))
+    const owner = closed.find((model) => sectionsOf(model).some((section) => section.table === table))
+    if (owner) refuse(say`没有使用数据模型[${owner.code}]的权限`)
+    return (closed.length && readable(db, table) && besideContent.get(table)) || readable(db, table)
+  }
 
 /** Those that only compute. The library has others that read and write files, or run statements of their own. */
 export const allowedFunctions: ReadonlySet<string> = words(`
