@@ -204,6 +204,10 @@ export async function waitBesideHostileRequests(server: TestServer): Promise<voi
     '20 such filters at once': together(20, longFilter),
     'a filter of 10,000 values': stock({ lockwhere: encode(`keyid in (${Array(10_000).fill(1).join()})`) }),
     'a filter of 400 KB': stock({ lockwhere: encode(`ccode = '${"''".repeat(200_000)}'`) }),
+    'a chart for 700,000 choices': hostile('sysrun_userdefdata', {
+      ...{ formid: encode('sales_board'), dscode: encode('people') },
+      params: json({ ccity: numberList(700_000).slice(1, -1) }),
+    }),
     'a sort of 15,000 columns': stock({ sort: JSON.stringify(Array(15_000).fill({ property: 'ccode' })) }),
     '100,000 rows on one page': stock({ limit: '100000' }),
     'their export': hostile('download_list', { listkey: 'stock' }),
