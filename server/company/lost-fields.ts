@@ -1,7 +1,15 @@
 import type { LostFields } from '../../common/wire/record'
 import type { Db } from '../core/database'
 import { companyOf } from './company'
-import { bodyTableOf, rowColumns, tableOf, type DataModel, type ModelBody, type ModelField } from './model'
+import {
+  bodyTableOf,
+  rowColumns,
+  tableOf,
+  withFields,
+  type DataModel,
+  type ModelBody,
+  type ModelField,
+} from './model'
 import { ownNames } from './tables'
 
 /**
@@ -54,19 +62,11 @@ export function withLostFields(db: Db, model: DataModel, closed?: LostFields): D
     names
       .filter((name) => !closed || known?.includes(name))
       .map((name) => ({ name, title: name, type: typeOf(db, table, name) }))
-  return {
-    ...model,
-    fields: [...model.fields, ...typed(tableOf(model), lost.head, closed?.head)],
-    ...(model.bodies && {
-      bodies: model.bodies.map((body) => ({
-        ...body,
-        fields: [
-          ...body.fields,
-          ...typed(bodyTableOf(body), lost.bodies[body.name], closed?.bodies[body.name]),
-        ],
-      })),
-    }),
-  }
+  const lostIn = (body: string, { head, bodies }: LostFields) => (body ? bodies[body] : head)
+  return withFields(model, ({ body, table, fields }) => [
+    ...fields,
+    ...typed(table, lostIn(body, lost), closed && lostIn(body, closed)),
+  ])
 }
 
 /** As the last start that had the field noted it. What was lost before is told by its column as far as it needs be. */

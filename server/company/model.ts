@@ -138,6 +138,13 @@ export const sectionsOf = (model: DataModel): Section[] => [
   })),
 ]
 
+/** The model with other fields in its head and bodies. A body that gets none is left out. */
+export function withFields(model: DataModel, fieldsOf: (section: Section) => ModelField[]): DataModel {
+  const [fields = [], ...others] = sectionsOf(model).map(fieldsOf)
+  const bodies = model.bodies?.map((body, place) => ({ ...body, fields: others[place] ?? [] }))
+  return { ...model, fields, ...(bodies && { bodies: bodies.filter((body) => body.fields.length) }) }
+}
+
 /** The largest request that carries a whole record, in bytes. */
 export const recordLimit = 32 * 1024 * 1024
 

@@ -12,7 +12,7 @@ import { say, type Sentence } from '../../common/sentence'
 import type { ApprovalTaskInfo, BodyFieldRules, FieldRules, TaskSettings } from '../../common/wire/approval'
 import type { LostFields, RecordFromClient, RowFromClient } from '../../common/wire/record'
 import { lostFieldsOf } from '../company/lost-fields'
-import { sectionsOf, type DataModel, type ModelBody, type ModelField } from '../company/model'
+import { sectionsOf, withFields, type DataModel, type ModelBody, type ModelField } from '../company/model'
 import type { Db, Row } from '../core/database'
 import { timeOf } from '../core/dates'
 import { settleMessages } from '../core/messages'
@@ -90,10 +90,9 @@ export function withoutHidden(db: Db, person: string): (model: DataModel, key: s
   return (model, key) => {
     const paths = hidden.get(steps.get(`${model.code} ${key}`) ?? '')
     if (!paths) return model
-    const shown = (fields: ModelField[], body = '') =>
-      fields.filter(({ name }) => !paths.has(fieldPath(body, name)))
-    const bodies = model.bodies?.map((body) => ({ ...body, fields: shown(body.fields, body.name) })) ?? []
-    return { ...model, fields: shown(model.fields), bodies: bodies.filter(({ fields }) => fields.length) }
+    return withFields(model, ({ body, fields }) =>
+      fields.filter(({ name }) => !paths.has(fieldPath(body, name))),
+    )
   }
 }
 

@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
 import { fieldPath } from '../../common/following-fields'
-import type { DataModel, ModelBody, ModelField } from '../company/model'
+import { sectionsOf, withFields, type DataModel, type ModelField } from '../company/model'
 import type { Source } from '../company/source'
 import type { FormNames } from '../../common/wire/form'
 import type { Db, Row } from '../core/database'
@@ -61,22 +61,30 @@ export async function withFormWords(
   { form, until }: Naming = {},
 ): Promise<DataModel> {
   const inputs = wordsOf(caller.db, model, form)
-  async function named(fields: readonly ModelField[], body = ''): Promise<ModelField[]> {
-    const found: ModelField[] = []
-    for (const field of fields) {
-      const own = inputs.get(fieldPath(body, field.name)) ?? []
-      const isOpen = !field.choices && own.some(({ choiceRows }) => choiceRows)
-      const values = isOpen ? rowsOf(body).map((row) => String(row[field.name] ?? '')) : []
-      const choices = field.choices ?? (await foundChoices(caller, own, { values, until }))
-      found.push(choices.length ? { ...field, choices } : field)
+  const written = withWrittenWords(caller.db, model, form)
+  const found: ChoicesByPath = new Map()
+  for (const { body, fields } of sectionsOf(written)) {
+    for (const { name, choices } of fields) {
+      if (choices) continue
+      const path = fieldPath(body, name)
+      const own = inputs.get(path) ?? []
+      const isOpen = own.some(({ choiceRows }) => choiceRows)
+      const values = isOpen ? rowsOf(body).map((row) => String(row[name] ?? '')) : []
+      found.set(path, await foundChoices(caller, own, { values, until }))
     }
-    return found
   }
-  const { fields, bodies = [], ...written } = withWrittenWords(caller.db, model, form)
-  const namedBodies: ModelBody[] = []
-  for (const body of bodies) namedBodies.push({ ...body, fields: await named(body.fields, body.name) })
-  return { ...written, fields: await named(fields), bodies: namedBodies }
+  return withChoices(written, found)
 }
+
+type ChoicesByPath = Map<string, Choices | undefined>
+
+const withChoices = (model: DataModel, found: ChoicesByPath): DataModel =>
+  withFields(model, ({ body, fields }) =>
+    fields.map((field) => {
+      const choices = found.get(fieldPath(body, field.name))
+      return choices?.length ? { ...field, choices } : field
+    }),
+  )
 
 /** What stands in the forms themselves. Where one of them looks names up, its codes may be others. */
 const writtenNames = (inputs: readonly FieldInput[]) =>
@@ -89,7 +97,7 @@ export function withWrittenWords(db: Db, model: DataModel, form?: string): DataM
     formsWithModel(db, model.code).flatMap(({ uses }) => uses.drawnFields.map(({ name, as }) => [name, as])),
   )
   const namesOf = choiceNamer(db, model)
-  const shown = (field: ModelField, body = ''): ModelField => {
+  const shown = (field: ModelField, body: string): ModelField => {
     const path = fieldPath(body, field.name)
     const own = inputs.get(path) ?? []
     const choices = namesOf(path, own, field.choices)
@@ -107,32 +115,15 @@ export function withWrittenWords(db: Db, model: DataModel, form?: string): DataM
       ...(precision !== undefined && { shownDigits: precision }),
     }
   }
-  return {
-    ...model,
-    fields: model.fields.map((field) => shown(field)),
-    bodies: model.bodies?.map((body) => ({
-      ...body,
-      fields: body.fields.map((field) => shown(field, body.name)),
-    })),
-  }
+  return withFields(model, ({ body, fields }) => fields.map((field) => shown(field, body)))
 }
 
 /** The model with names for all that its records hold: the form in which they open may have given some up. */
 export function withNamedCodes(db: Db, model: DataModel, form: string): DataModel {
-  const named = withWrittenWords(db, model, form)
-  const withChoices = (fields: readonly ModelField[], worded: readonly ModelField[] = []): ModelField[] =>
-    fields.map((field, place) => {
-      const choices = worded[place]?.choices
-      return choices ? { ...field, choices } : field
-    })
-  return {
-    ...model,
-    fields: withChoices(model.fields, named.fields),
-    bodies: model.bodies?.map((body, place) => ({
-      ...body,
-      fields: withChoices(body.fields, named.bodies?.[place]?.fields),
-    })),
-  }
+  const named = sectionsOf(withWrittenWords(db, model, form)).flatMap(({ body, fields }) =>
+    fields.map(({ name, choices }) => [fieldPath(body, name), choices] as const),
+  )
+  return withChoices(model, new Map(named))
 }
 
 /**

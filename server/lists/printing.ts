@@ -10,7 +10,7 @@ import { sumUp } from '../../common/sum'
 import type { ColumnWords } from '../../common/wire/column-words'
 import { writtenDates } from '../../common/written'
 import { companyOf, findModel } from '../company/company'
-import { isNumber, type DataModel, type ModelField } from '../company/model'
+import { isNumber, withFields, type DataModel, type ModelField } from '../company/model'
 import { choicesOf } from '../company/value-words'
 import { shownStates } from '../company/tables'
 import type { Row, SqlValue } from '../core/database'
@@ -219,7 +219,8 @@ async function recordSheets(code: string, listkey: string, { db, user }: CallCon
 
 /** The model with what a form shows of it, in its order and words; all of it where the form shows none of its fields. */
 function asShown(model: DataModel, shown: readonly ShownField[]): DataModel {
-  const fieldsOf = (fields: readonly ModelField[], body = ''): ModelField[] => {
+  const all = { ...model, fields: [...model.fields, ...shownStates(model)] }
+  const chosen = withFields(all, ({ body, fields }) => {
     const known = new Map(fields.map((field) => [fieldPath(body, field.name), field]))
     // Some stand there twice.
     const taken = new Set<string>()
@@ -230,14 +231,8 @@ function asShown(model: DataModel, shown: readonly ShownField[]): DataModel {
       taken.add(use)
       return { ...field, title: title || field.title, isSummed, isCode }
     })
-  }
-  const all = [...model.fields, ...shownStates(model)]
-  const bodies = model.bodies?.map((body) => ({ ...body, fields: fieldsOf(body.fields, body.name) })) ?? []
-  const fields = fieldsOf(all)
-  const isEmpty = !fields.length && !bodies.some((body) => body.fields.length)
-  return isEmpty
-    ? { ...model, fields: all }
-    : { ...model, fields, bodies: bodies.filter((body) => body.fields.length) }
+  })
+  return chosen.fields.length || chosen.bodies?.length ? chosen : all
 }
 
 /** A value that the page has put into words stands there so, others as the forms of their model say. */
