@@ -17,7 +17,7 @@ export function choiceGaps(inputs: readonly ControlDescriptor[], design: FormDes
   ]
 }
 
-function choicesIn(input: ControlDescriptor): { label?: string; value?: unknown }[] | undefined {
+export function choicesIn(input: ControlDescriptor): { label?: string; value?: unknown }[] | undefined {
   const { choicesFrom, settings } = fieldOf(input)
   if (choicesFrom !== 'design') return undefined
   return Array.isArray(settings.options) ? settings.options : []

@@ -38,6 +38,11 @@ test.each<[string, ControlDescriptor[], string[]]>([
   ['a formula of a field that is gone', [grid(sum('{price}*{amount}'))], [broken('金额')]],
   ['a column by its title', [grid(price, shown('return 数据列.单价 + 1'))], []],
   ['a column that has another title now', [grid(price, shown('return 数据列.价格 + 1'))], [broken('说明')]],
+  [
+    'a formula without a result',
+    [grid(price, shown('数据列.单价 + 1'))],
+    ['表格列 说明 的公式没有 return，始终为空'],
+  ],
   ['a list', [grid(), search('grid')], []],
   ['a list that is gone', [search('grid')], ['查询 关联的列表或显示容器不存在']],
   [

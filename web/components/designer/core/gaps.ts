@@ -15,7 +15,7 @@ import { choiceGaps } from './choice-gaps'
 import { withLostReferences } from './control-references'
 import type { DataSource } from './data-source'
 import { scriptsIn } from './design-scripts'
-import { slipsIn } from './script-slips'
+import { hasResult, slipsIn } from './script-slips'
 import { controlsIn, titleOf } from './tree'
 import { withUnkeptChanges } from './unkept-changes'
 import { storedFields, textAbout, withLostPairs } from './unstored-fields'
@@ -50,6 +50,7 @@ export function gapsIn(
     textAbout('表格 {0} 没有勾选要显示的列', controls.filter(showsNoColumn).map(titleOf)),
     textAbout('{0} 关联的列表或显示容器不存在', withLostReferences(list).map(titleOf)),
     textAbout('表格列 {0} 的公式无法计算，请检查括号、引号和字段名', broken),
+    textAbout('表格列 {0} 的公式没有 return，始终为空', columns.filter(hasIdleFormula).map(titleOf)),
     textAbout(
       '{0} 的关联表达式或事件脚本无法执行，请检查括号和引号',
       scripts.filter(isBrokenScript).map(({ owner }) => owner),
@@ -91,6 +92,13 @@ function hasUnknownMacro({ options }: ControlDescriptor): boolean {
 function isIdle({ type, btnfun, clickevent, filterpanel }: ControlDescriptor): boolean {
   const isOwn = !btnfun || btnfun === 'custom'
   return type === 'button' && isOwn && !textOf(clickevent).trim() && !filterpanel
+}
+
+/** It is put together by clicks on fields and signs, and none of them writes "return". */
+function hasIdleFormula(column: GridColumn): boolean {
+  const script = textOf(column.displayFormula)
+  if (!columnKind(column).isComputed || !script.trim()) return false
+  return scriptFault(script) === undefined && !hasResult(script)
 }
 
 /** The columns of a grid whose cells would stay empty. */

@@ -47,6 +47,18 @@ test.each<[string, ControlDescriptor, string?, FormSettings?]>([
   expect([...gapsIn({ form, list: [control] }, [head], formRenderers)].join()).toBe(expected)
 })
 
+test.each([
+  ['1', ''],
+  ['镀金', '关联表达式或事件脚本要比较选择项目的值，镀金 是名称，比较永远不成立'],
+])('a choice that is asked for as "%s"', (asked, expected) => {
+  const options = { options: [{ value: '1', label: '镀金' }] }
+  const list = [
+    { type: 'select', field: 'gold', title: '金', options },
+    shown(`return this.form.data.gold == "${asked}"`),
+  ]
+  expect([...gapsIn({ form: {}, list }, [head], formRenderers)].join()).toBe(expected)
+})
+
 test('columns that the lines lack', () => {
   const lines: DataSource = { ...head, type: 'vobody', sourcecode: 'tones', cols: [{ field: 'price' }] }
   const valuechanged = '//\nrow.sum = row.price * row.amount + row.extra\nrow.extra = 1'

@@ -1,8 +1,10 @@
 import type { AnyNode } from 'acorn'
-import { parseScript, partsOf } from '@common/script-nodes'
-import type { FormDesign } from '@common/design'
+import { lastName, parseScript, partsOf } from '@common/script-nodes'
+import type { ControlDescriptor, FormDesign } from '@common/design'
 import { shows } from '@/components/host/bodies'
+import { textOf } from '@/lib/format/text'
 import { isBroken } from '@/lib/scripts/events'
+import { choicesIn } from './choice-gaps'
 import type { DataSource } from './data-source'
 import { isVisibility, type DesignScript } from './design-scripts'
 import { isFilledBy } from './lost-sources'
@@ -23,6 +25,7 @@ export function slipsIn(
       isAnswer: isVisibility(script),
     }))
   const owners = (found: readonly DesignScript[]) => found.map(({ owner }) => owner)
+  const inputs = [...controlsIn(design.list)].flatMap((control) => [control, ...(control.cols ?? [])])
   return [
     textAbout(
       '{0} 的关联表达式或事件脚本用“=”作判断，会改写单据的数据，比较请写“==”',
@@ -32,6 +35,9 @@ export function slipsIn(
       '{0} 的关联表达式没有 return，始终不会显示',
       owners(read.filter(({ nodes, isAnswer }) => isAnswer && !nodes.some(isReturn))),
     ),
+    textAbout('关联表达式或事件脚本要比较选择项目的值，{0} 是名称，比较永远不成立', [
+      ...new Set(read.flatMap(({ nodes }) => nodes.flatMap((node) => comparedName(node, inputs) ?? []))),
+    ]),
     textAbout('关联表达式、事件脚本或监听中的字段 {0} 不存在，始终为空', [
       ...strangeFields(design, dataSources),
       ...strangeColumns(design, dataSources),
@@ -48,6 +54,23 @@ function nodesOf(program: AnyNode): AnyNode[] {
 }
 
 const isReturn = (node: AnyNode) => node.type === 'ReturnStatement' && Boolean(node.argument)
+
+/** Whether a script that can be read says what comes of it. */
+export const hasResult = (body: string): boolean => nodesOf(parseScript(body)).some(isReturn)
+
+/** `data.kind == "Repair"`, where the choice of that name is stored as "r". */
+function comparedName(node: AnyNode, inputs: readonly ControlDescriptor[]): string | undefined {
+  if (node.type !== 'BinaryExpression' || !/^[!=]==?$/.test(node.operator)) return undefined
+  const sides = [node.left, node.right]
+  const asked = sides.find(({ type }) => type === 'MemberExpression')
+  const given = sides.find(({ type }) => type === 'Literal')
+  if (!asked || given?.type !== 'Literal') return undefined
+  const own = inputs.filter(({ field }) => field && field === lastName(asked))
+  const choices = own.flatMap((input) => choicesIn(input) ?? [])
+  const text = String(given.value)
+  const isStored = choices.some(({ value }) => textOf(value) === text)
+  return !isStored && choices.some(({ label }) => label === text) ? text : undefined
+}
 
 /** `if (row.kind = '1')`, or `return data.kind = '1'` where the answer decides something. */
 function writesToAsk(node: AnyNode, isAnswer: boolean): boolean {
