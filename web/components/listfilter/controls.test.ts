@@ -21,6 +21,7 @@ import { freshRow, type ConditionRow } from './condition'
 import InForce from './InForce.vue'
 import ValueEditor from './ValueEditor.vue'
 import { createFilterPanel } from './zolvafilter/filter-panel'
+import ZolvaFilter from './zolvafilter/ZolvaFilter.vue'
 import { createSearchButton } from './zolvasearchbutton/search-button'
 
 vi.mock('@/lib/messages')
@@ -223,6 +224,24 @@ test('the page says that advanced conditions hold, and one press ends them', asy
   expect(loads.map(({ where }) => where?.includes("N'%y%'"))).toEqual([false, true, true, false])
   await nextTick()
   expect(mark()).toBeNull()
+})
+
+test('on phones the button of the closed container says that a filter in there holds something', async () => {
+  const input = { type: 'text', field: 'city', isfilter: 1 }
+  const container = {
+    type: 'view',
+    name: 'more',
+    mobiledistype: 'rtl',
+    cols: [{ type: 'layout', cols: [input] }],
+  }
+  const host = hostWith({ ismobile: true, filterdata: reactive<Row>({}), findControl: () => container })
+  const config = { gridconfig: 'grid', filterpanel: 'more' }
+  const page = show(host, ZolvaFilter as Component, { host, config })
+  const label = () => page.querySelector('.zolva_mobile_filterdiv')?.getAttribute('aria-label')
+  expect(label()).toBe('筛选')
+  host.filterdata.city = 'Oslo'
+  await nextTick()
+  expect(label()).toBe('筛选生效中')
 })
 
 test('where a script stops the advanced search, the page says what the list is filtered by, not what was asked', async () => {

@@ -1,6 +1,6 @@
 import { computed, watch, type ComputedRef } from 'vue'
 import { isBlank } from '@common/blank'
-import { isOn } from '@common/design'
+import { isOn, walkControls } from '@common/design'
 import { printName } from '@common/condition/print'
 import { textOf } from '@/lib/format/text'
 import { alertBox, toast } from '@/lib/messages'
@@ -38,6 +38,8 @@ interface Panel {
   showAdvance(command?: string): void
   /** Whether the button that opens the container with more filters is shown. */
   isDraw(): boolean
+  /** Whether a filter in there holds something. Nobody sees it while the container is closed. */
+  readonly isDrawFilled: boolean
 }
 
 /** A quick search over one list: a field, a comparison and a text. */
@@ -109,7 +111,7 @@ export function createFilterPanel(form: Host, props: FilterProps): FilterPanel {
     cvalue: filter.ismobile ? filter.filterText : '',
   })
 
-  const panel: Omit<Panel, 'quickcols'> & { quickcols: ComputedRef<Panel['quickcols']> } = {
+  const panel: { [Name in keyof Panel]: Panel[Name] | ComputedRef<Panel[Name]> } = {
     quickcols: computed(() =>
       filter.gridcols.filter((column) => config.laytype !== 'col' || filter.isColumnShown(column)),
     ),
@@ -157,6 +159,12 @@ export function createFilterPanel(form: Host, props: FilterProps): FilterPanel {
       const container = form.findControl(String(filterpanel))
       return !container || Boolean(container.mobiledistype)
     },
+
+    isDrawFilled: computed(() => {
+      const container = form.findControl(textOf(config.filterpanel))
+      const inputs = container ? [...walkControls([container])] : []
+      return inputs.some(({ field = '', isfilter }) => isOn(isfilter) && !isBlank(form.filterdata[field]))
+    }),
   }
   return Object.assign(filter, panel)
 }
