@@ -14,7 +14,7 @@ export const portalWalks: HostFeature<PortalWalks> = (host) => {
     computed(() => [...walkControls(host.controls.list)].filter(({ type }) => type?.startsWith(prefix)))
   return {
     tableControls: computed(() => host.gridControls),
-    dataControls: named('data-'),
+    dataControls: named('data'),
     chartControls: named('chart'),
   }
 }

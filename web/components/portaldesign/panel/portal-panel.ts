@@ -8,7 +8,7 @@ import { buttons, text, type EventRow, type PanelRow } from '@/components/design
 
 const commonRows: readonly PanelRow[] = [{ label: 'css名称', path: 'usercssname', editor: text() }, shownRow]
 
-const refreshes = (type: string) => type.startsWith('data-') || type.startsWith('chart') || type === 'table'
+const refreshes = (type: string) => type.startsWith('data') || type.startsWith('chart') || type === 'table'
 
 const pageRows: readonly PanelRow[] = [
   ...commonRows,
