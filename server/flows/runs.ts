@@ -233,6 +233,20 @@ export function endOfTask(db: Db, task: string, person: string): Words | undefin
 
 /** Two people look at one task, or one person in two windows: the later one reads what they did, or who was first. */
 function missingText(db: Db, run: Run, node: string, person: string): Words {
+  const isComing = db.one(
+    `select 1 from flow_tasks where run = ? and node = ? and person = ? and kind <> 'notice'
+       and state = '' and passed = 0`,
+    run.id,
+    node,
+    person,
+  )
+  if (isComing) {
+    const asked = db.all<{ name: string }>(
+      'select distinct name from flow_tasks join people on code = person where run = ? and ready = 1',
+      run.id,
+    )
+    return say`${titleOf(run)}现在由${asked.map(({ name }) => typed(name))}审批，还没有轮到你`
+  }
   const isAsked = db.one('select 1 from flow_tasks where run = ? and person = ?', run.id, person)
   const last = db.one<{ name: string; state: string }>(
     `select name, state from flow_tasks join people on code = person
@@ -256,7 +270,6 @@ function missingText(db: Db, run: Run, node: string, person: string): Words {
       : say`${titleOf(run)}的提交已被撤销`
   }
   if (isAsked && last) return say`${titleOf(run)}的这一步已由${typed(last.name)}处理：${last.state}`
-  if (isAsked) return say`${titleOf(run)}前一步的审批已被取回，还没有轮到你`
   return say`${titleOf(run)}没有等待你处理的任务`
 }
 

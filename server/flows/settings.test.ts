@@ -792,6 +792,7 @@ it.each([
 it('stores what an approver may change with what the form makes of it, and nothing beside other changes', async () => {
   const quantity = { FieldName: 'iquantity', IsHead: '否', ViewName: 'request_lines', Editable: true }
   expect(await publish(flowOf({ editinfo: [quantity] }))).toBe('')
+  expect((await agree('lina', 'n2')).msg).toContain('现在由黄柏审批，还没有轮到你')
   await commit()
   type Data = Record<'head' | 'request_lines', [Record<string, unknown>]>
   const loaded = await call<{ data: Data }>('huangbo', 'sysrun_voucherdata', { formid: 'request', key })
