@@ -548,6 +548,21 @@ it('whoever puts a signer in front can still open the record', async () => {
   expect(hasTask(db, huangbo, { model: 'request', key })).toBe(true)
 })
 
+it('what somebody has decided on is told apart from what was submitted later', async () => {
+  await publish(flowOf({}))
+  await commit()
+  await decide('huangbo', 'n1', { ispass: '0' })
+  const states = async () => {
+    const { result } = await call<Record<string, string>[]>('huangbo', 'sysrun_jwspdata', {})
+    return result.filter(({ keyid }) => keyid === key).map(({ cstate }) => cstate)
+  }
+  expect(await states()).toEqual(['驳回'])
+  await commit()
+  expect(await states()).toEqual(['已重新提交'])
+  await agree('huangbo', 'n1')
+  expect(await states()).toEqual(['通过', '已重新提交'])
+})
+
 it("the submitter reads why a vote was lost, and a colleague's decision settles no other message", async () => {
   await publish(
     flowOf({
@@ -760,6 +775,7 @@ it('the inbox shows what waits, and what was agreed can be taken back until some
   expect((await call('lina', 'sysrun_flowgetback', { ver: version })).bsuc).toBe(false)
   expect((await call('huangbo', 'sysrun_flowgetback', { ver: version })).msg).toBe('')
   expect([(await inbox('lina')).length, (await inbox('huangbo')).length]).toEqual([0, 1])
+  expect((await agree('lina', 'n2')).msg).toContain('现在由黄柏审批，还没有轮到你')
   await agree('huangbo', 'n1')
   await agree('lina', 'n2')
   expect((await call('huangbo', 'sysrun_flowgetback', { ver: version })).msg).toContain('已经结束')
@@ -792,7 +808,6 @@ it.each([
 it('stores what an approver may change with what the form makes of it, and nothing beside other changes', async () => {
   const quantity = { FieldName: 'iquantity', IsHead: '否', ViewName: 'request_lines', Editable: true }
   expect(await publish(flowOf({ editinfo: [quantity] }))).toBe('')
-  expect((await agree('lina', 'n2')).msg).toContain('现在由黄柏审批，还没有轮到你')
   await commit()
   type Data = Record<'head' | 'request_lines', [Record<string, unknown>]>
   const loaded = await call<{ data: Data }>('huangbo', 'sysrun_voucherdata', { formid: 'request', key })

@@ -68,7 +68,7 @@ export async function recordDescriber(
   const shownOf = withoutHidden(db, user.code)
   return (item) => {
     const model = known.get(placeOf(item))
-    return model ? describeRecord(db, shownOf(model, item.cvoucherid), item.cvoucherid) : deleted
+    return model ? describeRecord(db, shownOf(model, item.cvoucherid), item) : deleted
   }
 }
 
@@ -102,9 +102,9 @@ function calledIn(db: Db, form = '', fields: ModelField[]): ModelField[] {
 const beginningsOf = (fields: readonly ModelField[]) =>
   ['keyid', ...fields.map((field) => beginningOf(field, longestPart + 1))].join(', ')
 
-function describeRecord(db: Db, model: DataModel, key: string): Described {
+function describeRecord(db: Db, model: DataModel, { cvoucherid: key = '', cversion }: WorkItem): Described {
   const { fields } = model
-  const state = model.flow ? 'cstate, ' : ''
+  const state = model.flow ? 'cstate, cversion, ' : ''
   const record = db.one(`select ${state}${beginningsOf(fields)} from ${tableOf(model)} where keyid = ?`, key)
   if (!record) return deleted
   const summary = fields
@@ -114,7 +114,9 @@ function describeRecord(db: Db, model: DataModel, key: string): Described {
       return shown.length ? [say`${field.title}：${shown}`] : []
     })
     .reduce<Words>((before, next) => (before ? say`${before}，${next}` : next), '')
-  return { state: String(record.cstate ?? '') || '待提交', summary }
+  // What somebody has decided on is no longer what the record says.
+  const isFormer = cversion && record.cversion && record.cversion !== cversion
+  return { state: isFormer ? '已重新提交' : String(record.cstate ?? '') || '待提交', summary }
 }
 
 /** What a record is about: what its model says, or else its first fields behind the one that names it. */
