@@ -492,6 +492,7 @@ create table flow_tasks (
   origin text not null,
   note text not null,
   instead text not null default '', -- whom the node has asked, where this person took over
+  asker text not null default '', -- who has asked this person to sign, too
   ready integer not null,
   held integer not null,
   passed integer not null,

@@ -212,7 +212,7 @@ export function handOver(
 ): void {
   const chosen = newcomers(instance, task, people)
   close(instance, task, 'handedOver', { memo, signature: '' })
-  const { grade, node, kind, panel, need, in_turn, urged, urge_memo } = task
+  const { grade, node, kind, panel, need, in_turn, asker, urged, urge_memo } = task
   const added = chosen.map((person) =>
     newTask({
       grade,
@@ -225,6 +225,7 @@ export function handOver(
       origin: 'redirect',
       note,
       instead: task.instead || task.person,
+      asker,
       urged,
       urge_memo,
     }),
@@ -261,6 +262,7 @@ export function addSigners(
       in_turn: Number(rule === 'onebyone'),
       origin: 'checkjoin',
       note,
+      asker: task.person,
       // Whoever was urged waits for them now.
       ...(place === 'pre' && { urged: task.urged, urge_memo: task.urge_memo }),
     }),

@@ -22,8 +22,8 @@ interface FlowEvent {
   person: string
   /** Whose word, or refusal, has ended it. */
   said: Task | undefined
-  /** Who waited for that word, to decide after it. */
-  askers: Task[]
+  /** Who wanted that word. */
+  askers: string[]
   /** Who has sent the record back so far. */
   returns: Task[]
   outside: Outside | undefined
@@ -89,9 +89,9 @@ export function sendNotifications(db: Db, event: FlowEvent): void {
       : ending,
     address: addressOf(run),
   }
-  const others = new Set(askers.map((task) => task.person).filter((asker) => !left.has(asker)))
-  for (const asker of others)
-    if (asker !== person && asker !== run.submitter) sendMessage(db, now, { person: asker, ...news })
+  for (const asker of askers)
+    if (!left.has(asker) && asker !== person && asker !== run.submitter)
+      sendMessage(db, now, { person: asker, ...news })
   if (run.submitter === person) return
   if (left.has(run.submitter)) {
     const body = say`${ending}，但提交人${submitter}已离职，请通知其他人处理`

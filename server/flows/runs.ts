@@ -349,12 +349,20 @@ export function change(
   const refused = result === 'rejected' && instance.tasks.filter(({ state }) => state === 'refused').at(-1)
   const returns = instance.tasks.filter(({ state }) => state === 'returned')
   const said = refused || decided
-  // It had come to them already when signers were put in front of them.
-  const askers = instance.tasks
-    .filter((task) => said?.panel && task.node === said.node && task.grade > said.grade)
-    .filter(({ state, arrived }) => state === 'notNeeded' && arrived)
+  const askers = result === 'rejected' || result === 'returned' ? askersOf(instance.tasks, said) : []
   sendNotifications(db, { run, flow, result, newTasks, now, person, said, askers, returns, outside })
   return result
+}
+
+/** Who has asked a signer, and who had asked them. */
+function askersOf(tasks: Task[], signer: Task | undefined): string[] {
+  const askers = new Set<string>()
+  for (let task = signer; task?.asker && !askers.has(task.asker);) {
+    const { asker, node } = task
+    askers.add(asker)
+    task = tasks.find((other) => other.person === asker && other.node === node && other.asker)
+  }
+  return [...askers]
 }
 
 function readInstance(db: Db, run: Run, world: Omit<Actor, 'person'>) {
@@ -379,6 +387,7 @@ const columns = [
   'origin',
   'note',
   'instead',
+  'asker',
   'ready',
   'held',
   'passed',

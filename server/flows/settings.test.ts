@@ -548,6 +548,23 @@ it('whoever puts a signer in front can still open the record', async () => {
   expect(hasTask(db, huangbo, { model: 'request', key })).toBe(true)
 })
 
+it.each(['pre', 'cur', 'next'])('whoever asks a signer (%s) hears that they have refused', async (cktype) => {
+  await publish(flowOf({ veryperson: [{ copercode: 'huangbo' }, { copercode: 'lina' }], ipasscount: 2 }))
+  await commit()
+  await agree('lina', 'n1')
+  const version = String(db.one('select max(id) as id from flow_runs')?.id)
+  const signer = { percode: 'xumei', memo: '', cktype, verytype: 'all' }
+  await call('huangbo', 'sysrun_saveflowcheck', { version, nodeid: 'n1', ...signer })
+  const { msg } = await agree('huangbo', 'n1')
+  expect(msg.includes('现在由许梅审批，还没有轮到你')).toBe(cktype === 'pre')
+  await decide('xumei', 'n1', { ispass: '0', memo: '还有三袋' })
+  const results = db.all(
+    "select person from web_messages where address like ? and body like '%被驳回。许梅：还有三袋'",
+    `%${key}%`,
+  )
+  expect(results.map(({ person }) => person).sort()).toEqual(['dengtao', 'huangbo'])
+})
+
 it('what somebody has decided on is told apart from what was submitted later', async () => {
   await publish(flowOf({}))
   await commit()

@@ -272,9 +272,9 @@ function askAgain(instance: FlowInstance, grade: number): void {
   const now = instance.world.content()
   for (const task of decided.filter(({ content }) => content !== now)) {
     become(task, task.state === 'agreed' ? 'agreedBefore' : 'refusedBefore', instance.time)
-    const { node, kind, person, panel, need, origin, instead } = task
+    const { node, kind, person, panel, need, origin, instead, asker } = task
     instance.tasks.push(
-      newTask({ grade, node, kind, person, panel, need, origin, instead, note: changedNote }),
+      newTask({ grade, node, kind, person, panel, need, origin, instead, asker, note: changedNote }),
     )
   }
 }

@@ -20,6 +20,8 @@ export interface Task {
   note: string
   /** Whom the node has asked, where they took over. */
   instead: string
+  /** Who has asked this signer. */
+  asker: string
   state: TaskState
   memo: string
   signature: string
@@ -149,6 +151,7 @@ export function newTask(given: Pick<Task, 'grade' | 'node' | 'kind' | 'person'> 
     origin: '',
     note: '',
     instead: '',
+    asker: '',
     urged: '',
     urge_memo: '',
     ...unreached,
