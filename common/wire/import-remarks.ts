@@ -19,6 +19,8 @@ export interface ImportRemarks {
   counted?: CountedIn
   /** The numbers of records that were made of several rows. */
   joined?: string[]
+  /** Rows that make records of their own and may belong to one: the first and the last of each run. */
+  alike?: [number, number][]
 }
 
 /** Rows of a file that are none of its records, by their numbers in the sheet. */

@@ -578,6 +578,20 @@ it('makes one record of the rows with one number, and of those that only add lin
   expect((await save('order', result)).result1).toEqual({ saved: 3 })
 })
 
+it('names the rows that may be one record, where nothing in the file says so', async () => {
+  const { result, remarks } = await upload('order', [
+    ['客户编码', '商品编码', '数量'],
+    ['C0001', 'P0101', 1],
+    ['C0002', 'P0101', 2],
+    ['C0002', 'P0102', 3],
+    ['C0002', 'P0103', 4],
+    ['C0001', 'P0101', 5],
+  ])
+  expect([new Set(result.map(({ link_id }) => link_id)).size, remarks.alike]).toEqual([5, [[2, 4]]])
+  const data = JSON.stringify(result.map((row) => ({ ...row, link_id: row.ccustomer })))
+  expect(await ask('uploadimportdatacheck', { vo: 'order', data })).toMatchObject({ remarks: { alike: [] } })
+})
+
 it('names the other sheets that hold something: they are not imported', async () => {
   const cells = [
     ['客户编码', '客户名称'],

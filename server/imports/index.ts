@@ -27,7 +27,7 @@ import { checkRows, rowsToClient } from './check'
 import { columnOf, columnsOf } from './columns'
 import { fieldsOfFiles, importFields } from './fields'
 import { deleteMappings, listMappings, mappingsOf, saveMappings } from './column-mappings'
-import { joinRows } from './join-rows'
+import { alikeRows, joinRows } from './join-rows'
 import { mostColumns, rowCounter, type SheetRow } from './limits'
 import { multiplyCounted, readTable } from './read'
 import { checkTurns, earlierImport, saveImport, sendAhead } from './save'
@@ -122,9 +122,8 @@ export const importOperations = [
         if ((await stat(whole)).size > largestFile) refuse('文件不能超过30M')
         const mappings = mappingsOf(db, user, vo, importClass)
         const words = wordsOf(db, fields)
-        const { columns, rows, remarks, file, sheets, omitted, counted, joined } = await checkTurns.during(
-          user.code,
-          async () => {
+        const { columns, rows, remarks, file, sheets, omitted, counted, joined, alike } =
+          await checkTurns.during(user.code, async () => {
             const table = await readTable(whole, context, (titles) =>
               columnsOf(fields, titles, mappings, words),
             )
@@ -134,12 +133,12 @@ export const importOperations = [
             await words.readChoices(table.rows)
             const checked = await checkRows(importer, model, table.rows)
             await noteSources(checked.rows, contents)
-            return { ...table, ...checked, joined }
-          },
-        )
+            const alike = await alikeRows(checked.rows, model, fields)
+            return { ...table, ...checked, joined, alike }
+          })
         return reply({
           ...(await rowsToClient(rows)),
-          remarks: { ...remarks, sheets, omitted, counted, joined },
+          remarks: { ...remarks, sheets, omitted, counted, joined, alike },
           comp: '1',
           // Its save may come again.
           goeson: true,
@@ -169,8 +168,11 @@ export const importOperations = [
       const importer = { db, user, formid }
       const { rows, remarks } = await checkTurns.during(user.code, async () => {
         const sent = await readRows(data)
-        await wordsOf(db, await fieldsOfFiles(importer, model)).readChoices(sent, true)
-        return checkRows(importer, model, sent)
+        const fields = await fieldsOfFiles(importer, model)
+        await wordsOf(db, fields).readChoices(sent, true)
+        const checked = await checkRows(importer, model, sent)
+        const alike = await alikeRows(checked.rows, model, fields)
+        return { ...checked, remarks: { ...checked.remarks, alike } }
       })
       return reply({ ...(await rowsToClient(rows)), remarks })
     },

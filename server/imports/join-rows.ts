@@ -45,3 +45,29 @@ export async function joinRows(
   for (const record of joined) for (const row of record.rows) row[linkField.name] = record.link
   return joined.map((record) => `${record.name || record.link} (${record.rows.length})`)
 }
+
+/**
+ * Rows after one another that say the same of their records and have lines of their own: their file may mean one record, and
+ * nothing in it says so. Gives the first and the last of each run, by their numbers.
+ */
+export async function alikeRows(
+  rows: readonly SheetRow[],
+  { bodies }: DataModel,
+  fields: readonly ImportField[],
+): Promise<[number, number][]> {
+  const runs: [number, number][] = []
+  if (!bodies?.length) return runs
+  const [head, lines] = [fields.filter(({ body }) => !body), fields.filter(({ body }) => body)]
+  const textOf = (row: SheetRow, { name }: ImportField) => String(row[name] ?? '')
+  let last: SheetRow | undefined
+  await eachInPieces(rows.entries(), ([index, row]) => {
+    const former = last
+    last = lines.some((field) => textOf(row, field)) ? row : undefined
+    if (!last || !former || linkOf(row) === linkOf(former)) return
+    if (head.some((field) => textOf(row, field) !== textOf(former, field))) return
+    const run = runs.at(-1)
+    if (run?.[1] === index) run[1]++
+    else runs.push([index, index + 1])
+  })
+  return runs
+}

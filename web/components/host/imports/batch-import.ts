@@ -228,7 +228,7 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
     host.batchimportdata = failed
     host.importedCount = reply.result1?.saved
     // They name rows by their places.
-    if (failed.length) host.importremarks = { ...host.importremarks, rounded: [] }
+    if (failed.length) host.importremarks = { ...host.importremarks, rounded: [], alike: [] }
     if (failed.length) toast.warning('导入完毕，部分单据导入失败')
     else toast.done('导入成功')
     runCallback('导入后回调函数错误:', () => afterImport?.(rows))
@@ -391,7 +391,7 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
         const row = places.get(remark.row)
         return row ? { ...remark, row } : []
       })
-      host.importremarks = { ...host.importremarks, rounded }
+      host.importremarks = { ...host.importremarks, rounded, alike: [] }
       host.earlierImport = undefined
     },
 
