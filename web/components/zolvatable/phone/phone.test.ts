@@ -159,7 +159,7 @@ test.each(readKinds)(
     )
     const cell = document.createElement('td')
     plainMaker(grid, shown)(cell)(rows[0] ?? {}, 0)
-    expect(cell.textContent).toBe('1')
+    expect(cell.textContent).toContain('1')
     expect(cards()[0]?.textContent?.split('x</i>')[1]).toContain('1')
     expect(drawnFields(shown)).toEqual(columnKind(shown).isComputed ? [] : ['b'])
   },

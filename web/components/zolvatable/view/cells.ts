@@ -110,6 +110,7 @@ function dataCell(grid: Grid, column: GridColumn): MakeCell {
   return valueCell(grid, column)
 }
 
+/** Takes its whole element. A kind that draws more than the value gives it one of its own within the cell. */
 export function valueCell(grid: Grid, column: GridColumn): MakeCell {
   const { field = '' } = column
   return (cell) => {
