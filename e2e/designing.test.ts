@@ -109,9 +109,10 @@ test('clicks that select, and second clicks on what has just come, change nothin
       [title ?? label, options?.defaultValue].join('='),
     )
   }
-  const before = await stored()
   const canvas = page.getByRole('application', { name: '画布' })
   const urgent = canvas.getByRole('group', { name: '加急' })
+  await urgent.waitFor()
+  const before = await stored()
   const place = await urgent.getByRole('switch').boundingBox()
   await page.mouse.click((place?.x ?? 0) + 10, (place?.y ?? 0) + 10)
   await write(field(page, '标题'), '特急')
