@@ -6,6 +6,7 @@ import type { Panel } from '@/components/designer/panel/panel'
 import type { PanelRow, Target } from '@/components/designer/panel/rows'
 import { withTitle } from '@/components/zolvatable/core/value-formula'
 import { copyObject, textOf } from '@/lib/format/text'
+import { getLang } from '@/lib/translation'
 
 /** What one designer's dialog does with columns. */
 export interface ColumnDialog {
@@ -112,4 +113,4 @@ export function setMobileTitle(column: Target, panel: Panel): void {
   }
 }
 
-export const columnTitle = ({ label }: Target) => textOf(label) || '-'
+export const columnTitle = ({ label }: Target) => getLang(textOf(label)) || '-'
