@@ -275,6 +275,23 @@ test('keys correct sorted lines one after the other where they stand, until the 
   await vi.waitFor(() => expect(texts().slice(0, 2)).toEqual(['1|2', '2|2']))
 })
 
+test('no keys write into a line that a filter has taken from under the cursor', async () => {
+  const { grid, page, lines, input } = await show({ cols: [text('a'), text('b')] }, twoRows())
+  page.querySelector<HTMLElement>('.scroller')?.focus()
+  await press(document.activeElement as HTMLElement, 'ArrowDown')
+  const frame = () => page.querySelector('.here')
+  expect(frame()).not.toBeNull()
+  const before = JSON.stringify(lines)
+  grid.doFilter(() => [])
+  await nextTick()
+  await nextTick()
+  expect(frame()).toBeNull()
+  await press(document.activeElement as HTMLElement, 'k')
+  grid.clearFilter()
+  await nextTick()
+  expect([input(), JSON.stringify(lines)]).toEqual([null, before])
+})
+
 test('the cell under the cursor is the active one for assistive technology, with its column and value', async () => {
   const tick = { edittype: 'checkbox' as const, options: { options: { truelabel: 1, falselabel: 0 } } }
   const cols: GridColumn[] = [

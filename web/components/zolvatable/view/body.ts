@@ -366,6 +366,8 @@ export function tableBody(
       if (!rows.length) drop(lines.splice(0))
       setGaps()
       draw()
+      // Rows that have gone leave no line that is drawn anew.
+      onDrawn()
     },
     draw,
     pageFrom(row, direction) {

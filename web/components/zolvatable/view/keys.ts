@@ -157,11 +157,12 @@ export function cellKeys(
     else if (grid.isSelectable) grid.tickRow(row)
   }
 
-  /** Whether letters may begin an entry in the cell under the cursor. */
+  /** Whether letters may begin an entry in the cell under the cursor. Its row may have gone from the page. */
   const isWritten = computed(() => {
     const { currow: row, currentColumn: column } = grid
     const isTyped = column && isEditable(column) && !fieldOf(column).input?.cell?.isClicked
-    return !!row && !!isTyped && grid.canWriteCell(row, column.field ?? '')
+    if (!row || !isTyped || !grid.walkedRows.includes(toRaw(row))) return false
+    return grid.canWriteCell(row, column.field ?? '')
   })
 
   /** What was typed for a line that isn't there: all that follows it is meant for that line, too. */
