@@ -9,7 +9,7 @@ import { say, typed } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import { knownCodes, valuesIn, type KnownCodes } from '../../common/values-in'
 import type { Sql, SqlValue } from '../core/database'
-import { dayOf, timeOf } from '../core/dates'
+import { timeOf } from '../core/dates'
 import { refuse } from '../core/operation'
 import { quoteName } from '../core/quote-name'
 import { decimalsOf, isNumber, type ModelField } from './model'
@@ -165,11 +165,15 @@ function constantOf(field: ModelField, value: string): SqlValue {
 }
 
 /** The first and the last moment of what a text names: "2026年12月1日" is a day, and "2026-12" a month. */
+export function momentsIn(text: string): [first: string, last: string] | undefined {
+  const start = isTimeAlone(text) ? undefined : readDate(text)
+  return start && [timeOf(start), timeOf(dayjs(start).endOf(unitIn(text)).toDate())]
+}
+
 function timesOf({ title, type }: ModelField, value: string): [string, string] {
-  const start = isTimeAlone(value) ? undefined : readDate(value)
-  if (!start) return refuse(say`字段[${title}]的条件“${typed(shortened(value))}”不是日期`)
-  const written = type === 'date' ? dayOf : timeOf
-  return [written(start), written(dayjs(start).endOf(unitIn(value)).toDate())]
+  const [first, last] =
+    momentsIn(value) ?? refuse(say`字段[${title}]的条件“${typed(shortened(value))}”不是日期`)
+  return type === 'date' ? [first.slice(0, 10), last.slice(0, 10)] : [first, last]
 }
 
 /** Only "%" stands for other characters, and in brackets for itself. Dates are written with either sign. */

@@ -1,25 +1,13 @@
-import { isTimeAlone, namesTime, readDate } from '../../common/read-date'
+import { readDate, unitIn } from '../../common/read-date'
 import { readNumber } from '../../common/read-number'
 import type { Words } from '../../common/sentence'
 import { comparisonsIn } from '../company/comparisons'
 import { mapTokens, tokensOf } from '../company/parameters'
+import { momentsIn } from '../company/where'
 import type { Sql, SqlValue } from '../core/database'
-import { timeOf } from '../core/dates'
-import { findColumn, kindOf, nameIn, type Column } from './columns'
+import { findColumn, kindOf, nameIn } from './columns'
 import { summedTexts, textFaults } from './compared-texts'
 import type { DataSet } from './data-set'
-
-/** To a database "2025-12-31" comes before "2025/7/1", and every number before "1,000". */
-function valueBeside({ type }: Column, constant: SqlValue): SqlValue {
-  const text = String(constant ?? '')
-  if (type === 'number') return typeof constant === 'string' ? (readNumber(text) ?? text) : constant
-  const date = type === 'text' || isTimeAlone(text) ? undefined : readDate(text)
-  if (!date) return constant
-  const written = timeOf(date)
-  const isDay = written.endsWith(' 00:00:00') && (type === 'date' || !namesTime(text))
-  const value = isDay ? written.slice(0, 10) : written
-  return value.startsWith(text) ? constant : value
-}
 
 /** Words stand among numbers and dates for a missing one, such as '待定'. */
 const isWord = (text: string) => text !== '' && readNumber(text) === undefined && readDate(text) === undefined
@@ -50,7 +38,7 @@ export function readConstants(
   })
   const read = [...constants]
   const pieces = new Map<number, string>()
-  const { conditionOf } = comparisonsIn(tokens)
+  const { conditionOf, isLastDay, takesSeveral } = comparisonsIn(tokens)
   const warnings = tokens.flatMap((token, at) => {
     const found = columnNamed(nameIn(token))
     if (!found) return []
@@ -63,11 +51,24 @@ export function readConstants(
     for (let place = start; place < end; place++) {
       const constant = constants[place]
       if (constant === undefined) continue
-      beside.push(String(constant))
-      read[place] = valueBeside(column, constant)
+      const text = String(constant)
+      beside.push(text)
       const sign = [place - 1, place + 1].find((each) => /^(==?|<>|!=)$/.test(tokens[each] ?? ''))
+      const isEqual = tokens[sign ?? -1]?.startsWith('=')
+      if (column.type === 'number') read[place] = readNumber(constant) ?? constant
       if (constant === '' && areMade && column.type !== 'text' && sign !== undefined)
-        pieces.set(place, 'null').set(sign, tokens[sign]?.startsWith('=') ? 'is' : 'is not')
+        pieces.set(place, 'null').set(sign, isEqual ? ' is ' : ' is not ')
+      if (kindOf(column) !== 'date') continue
+      const moments = momentsIn(text)
+      if (/%/.test(text)) read[place] = text.replaceAll('/', '-')
+      if (!moments) continue
+      // "~" comes after all times of the day, however they are written.
+      const [first, last] = [moments[0].replace(' 00:00:00', ''), moments[1].replace(' 23:59:59', '~')]
+      const isPart = [place - 1, place + 1].some((each) => /^(like|\|\|)$/i.test(tokens[each] ?? ''))
+      const part = unitIn(text) === 'month' ? first.slice(0, 7) : first
+      read[place] = isPart ? part : isLastDay(place) ? last : first
+      if (sign === place - 1 && takesSeveral(place))
+        pieces.set(place, `'${first}' and '${last}'`).set(sign, isEqual ? ' between ' : ' not between ')
     }
     const isOrder = tokens.slice(start, end).some((each) => /^([<>]=?|between)$/i.test(each))
     return beside.some(isWord) ? [] : textFaults(found, { isOrder, constants: beside })

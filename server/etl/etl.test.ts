@@ -1010,6 +1010,8 @@ const prices = new Database(connectionFile(server.folder, 'trade'))
 prices.exec("create table prices (price decimal(12, 2)); insert into prices values ('1,234.50'), (''), (100)")
 prices.exec(`create table marked (id integer, price text);
   insert into marked values (1, '1,234.50'), (2, '待定'), (3, '(3)'), (4, '5'), (5, '')`)
+prices.exec(`create table entries (id integer, d text); insert into entries values
+  (1, '2026-10-31 23:59:59'), (2, '2026-11-01 00:00:00'), (3, '2026-11-30 09:30:00'), (4, '2026-12-01 00:00:00')`)
 prices.close()
 
 /** An input whose column is called a number, a date or a text. */
@@ -1120,6 +1122,21 @@ it.each<[title: string, nodes: Record<string, Node>, right: Row[]]>([
     [{ id: '1745678901234567892', d: '2026-12-01 00:00:00' }],
   ],
 ])('%s', async (_, nodes, right) => expect(await rowsOf(nodes)).toEqual(right))
+
+it.each([
+  ["d <= '2026/11'", [1, 2, 3]],
+  ["'2026年11月' < d", [4]],
+  ["d between '2026-11' and '2026/11/30'", [2, 3]],
+  ["d='2026年11月' and id > 0", [2, 3]],
+  ["d <> '2026-11-30'", [1, 2, 4]],
+  ["d like '2026年11月' || '%'", [2, 3]],
+  ["d like '2026/11%'", [2, 3]],
+  ["date(d) <= '2026/11/30' and d >= date('2026/11')", [2, 3]],
+])('finds all days of a month and all times of a day at inputs: %s', async (where, right) => {
+  const found = right.map((id) => ({ id }))
+  expect(await rowsOf({ t: table('entries', { where, fields: [field('id')] }) })).toEqual(found)
+  expect(await rowsOf({ q: query(`select id from entries where ${where}`) })).toEqual(found)
+})
 
 it("takes a date or text that is missing in the company's own records for nothing", async () => {
   const days = server.db.all("select dsince from vo_customer where clevel = 'A' and dsince <> '' order by 1")

@@ -90,11 +90,12 @@ const cells: Record<Type, [written: Value, meant: Value][]> = {
 const usual = ([written, meant]: [Value, Value]) =>
   written === meant || written === null || /^\d{4}-[\d-]+( [\d:]+)?$/.test(String(written))
 
-/** A date without its time, or what people leave out. */
-const isDay = ([written, meant]: [Value, Value]) =>
-  meant === null
-    ? !written || written === '-'
-    : String(meant).endsWith('00:00:00') && !/:/.test(String(written))
+const isLeftOut = ([written]: [Value, Value]) => !written || written === '-'
+/** A date with its time. */
+const clock = /[:点]|\.5/
+const hasClock = ([written, meant]: [Value, Value]) => meant !== null && clock.test(String(written))
+const isMoment = (cell: [Value, Value]) => isLeftOut(cell) || hasClock(cell)
+const isDay = (cell: [Value, Value]) => isLeftOut(cell) || (cell[1] !== null && !hasClock(cell))
 
 interface Column {
   name: string
@@ -150,7 +151,7 @@ function input(random: Random, tablename: string): Step {
   const isFiltered = random.chance(0.4)
   const choices = columns.map(({ type }) => {
     const known = random.chance(0.4) ? cells[type].filter(usual) : cells[type]
-    return type === 'date' && isFiltered ? known.filter(isDay) : known
+    return type === 'date' && isFiltered ? known.filter(random.oneOf([isDay, isMoment])) : known
   })
   const rows = Array.from({ length: random.below(7) }, () => choices.map((choice) => random.oneOf(choice)))
   // Declared types change what is kept, not what is meant.
@@ -166,8 +167,6 @@ function input(random: Random, tablename: string): Step {
     )
     return lost.length ? `字段[${name}]中有 ${lost.length} 个值不是日期` : []
   })
-  for (const [at, column] of columns.entries())
-    if (column.type === 'date') column.hasTime = rows.some((row) => /[:点]|\.5/.test(String(row[at]?.[0])))
   const digits = columns.map(({ type }) => (type === 'number' && random.chance(0.3) ? random.below(3) : ''))
   const rounded = (value: Value, digital: number | '' = '') =>
     typeof value === 'number' && digital !== '' ? Number(fixedText(value, digital)) : value
@@ -179,6 +178,8 @@ function input(random: Random, tablename: string): Step {
   const stays = ([, meant = null]: [Value, Value]) =>
     meant !== null && meets(meant, columns[at] as Column, sign, wanted)
   const kept = isFiltered ? rows.filter((row) => stays(row[at] as [Value, Value])) : rows
+  for (const [at, column] of columns.entries())
+    if (column.type === 'date') column.hasTime = kept.some((row) => clock.test(String(row[at]?.[0])))
   const where = isFiltered ? `${name} ${sign} '${wanted}'` : ''
   return {
     meta: { name: 'tablein', conncode: 'trade', tablename, where, fields },
@@ -220,9 +221,15 @@ function ownInput(random: Random, code: string): Step {
   }
 }
 
+/** How the dates begin that a text names. */
+const named = new Map([
+  ['2026-03-04', '2026-03-04'],
+  ['2026年3月5日', '2026-03-05'],
+  ['2026/2', '2026-02'],
+])
 const asked: Record<Type, string[]> = {
   number: ['0.3', '7', '1,234.5', '0', ''],
-  date: ['2026-03-04', '2026年3月5日', ''],
+  date: [...named.keys(), ''],
   text: ['a', 'b', '7', ''],
 }
 const comparisons = ['=', '<>', '<', '<=', '>=']
@@ -231,14 +238,9 @@ function meets(value: Value, { type }: Column, sign: string, wanted: string): bo
   const isMissing = value === null || value === ''
   if (wanted === '') return isMissing === (sign === '=')
   if (value === null) return sign === '<>'
-  const constant =
-    type === 'number'
-      ? Number(wanted.replace(',', ''))
-      : type === 'date'
-        ? timeOf(readDate(wanted) ?? '').slice(0, 10)
-        : wanted
-  // A day holds all its times.
-  const order = compare(type === 'date' ? String(value).slice(0, 10) : value, constant)
+  const constant = type === 'number' ? Number(wanted.replace(',', '')) : (named.get(wanted) ?? wanted)
+  // A month holds its days, and a day all its times.
+  const order = compare(type === 'date' ? String(value).slice(0, String(constant).length) : value, constant)
   return (
     { '=': order === 0, '<>': order !== 0, '<': order < 0, '<=': order <= 0, '>=': order >= 0 }[sign] ?? false
   )
