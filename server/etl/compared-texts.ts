@@ -14,7 +14,7 @@ type ColumnOf = readonly [input: Pick<DataSet, 'rows'>, column: Column]
 interface Met {
   isOrder?: boolean
   constants?: readonly string[]
-  /** A column of another input, or of the same rows. */
+  /** A column of another input, or of the same rows. One beside itself makes groups. */
   beside?: ColumnOf
 }
 
@@ -22,12 +22,15 @@ const textsOf = ([{ rows = [] }, { name }]: ColumnOf) => rows.map((row) => Strin
 const isWritten = (text: string) => !isEmptyText(text) && !isDash(text)
 const quoted = (text: string) => typed(shortened(text))
 
-/** A code without what differs as people type it: "B02 ", "b02" and "Ｂ02", or "12" and "0012". */
-const codeIn = (text: string) =>
-  halfWidth(text)
-    .trim()
-    .toLowerCase()
-    .replace(/^0+(?=\d)/, '')
+/** A code without what differs as people type it: "B02 ", "b02" and "Ｂ02". */
+const codeIn = (text: string) => halfWidth(text).trim().toLowerCase()
+
+/** A moment that a join by days loses: to it a day is its midnight alone. */
+function lostMoment(texts: readonly string[], others: readonly string[]): string | undefined {
+  const days = new Set(others.map((text) => text.replace(' 00:00:00', '')))
+  const isLost = (text: string) => !text.endsWith(' 00:00:00') && text.length > 10 && !days.has(text)
+  return texts.find((text) => isLost(text) && days.has(text.slice(0, 10)))
+}
 
 /** To a database the sum of "1,234.50" and "5" is 6. */
 export function summedTexts(column: ColumnOf): Words[] {
@@ -48,18 +51,30 @@ export function textFaults(column: ColumnOf, { isOrder, constants = [], beside }
   const [, { name }] = sides.find(([, { type }]) => type === 'text') ?? column
   const field = typed(name)
   const isMissing = beside && beside[0] !== column[0] && values.includes('') && others.includes('')
-  const told = isMissing ? [say`字段[${field}]两边都有空值，空值之间不关联`] : []
+  const told: Words[] = isMissing ? [say`字段[${field}]两边都有空值，空值之间不关联`] : []
   const types = new Set(sides.map(([, each]) => kindOf(each)))
-  if (types.size === 1 && !types.has('text')) return told
+  const isGroup = beside?.[1] === column[1]
+  if (types.size === 1 && !types.has('text')) {
+    const isJoined = beside && !isGroup && types.has('date')
+    const moment = isJoined && (lostMoment(values, others) ?? lostMoment(others, values))
+    if (moment)
+      told.push(
+        say`字段[${field}]有时间：“${moment}”不等于“${moment.slice(0, 10)}”。要按天关联，请先用“清洗”中的“日期格式转换”去掉时间`,
+      )
+    return told
+  }
 
   const texts = [...new Set([...values, ...others])].filter(isWritten).sort()
   const read = readingOf(texts)
-  const meaningOf = (text: string) => (read ? (read(text) ?? text) : codeIn(text))
+  // Beside another column "0012" may be 12, while groups have both as codes.
+  const zeros = isGroup ? '' : /^0+(?=\d)/
+  const meaningOf = (text: string) => (read ? (read(text) ?? text) : codeIn(text).replace(zeros, ''))
   const meanings = new Map(others.filter(isWritten).map((other) => [meaningOf(other), other]))
-  const found = new Set(others)
+  const found = new Set(isGroup ? [] : others)
   for (const one of values) {
     const other = isWritten(one) && !found.has(one) ? meanings.get(meaningOf(one)) : undefined
-    if (other === undefined || (types.has('number') && Number(one) === Number(other))) continue
+    if (other === undefined || other === one || (types.has('number') && Number(one) === Number(other)))
+      continue
     const fault = read
       ? say`字段[${field}]按文字比较：“${quoted(one)}”不等于“${quoted(other)}”。要按数字或日期比较，请在输入节点中修改字段类型，不要先清洗成文本`
       : say`字段[${field}]有两种写法：“${quoted(one)}”不等于“${quoted(other)}”，请先用“清洗”统一`
@@ -69,11 +84,11 @@ export function textFaults(column: ColumnOf, { isOrder, constants = [], beside }
   // A word has no place among amounts or dates: "待定" comes after all of them.
   const pairs = texts.slice(1).map((text, at) => [texts[at] ?? text, text] as const)
   const wrong = pairs.find(([one, other]) => !(Number(read(one)) <= Number(read(other))))
-  if (!wrong) return told
-  return [
-    ...told,
-    say`字段[${field}]按文字比较：“${quoted(wrong[0])}”小于“${quoted(wrong[1])}”。要按数字或日期比较，请在输入节点中修改字段类型，不要先清洗成文本`,
-  ]
+  if (wrong)
+    told.push(
+      say`字段[${field}]按文字比较：“${quoted(wrong[0])}”小于“${quoted(wrong[1])}”。要按数字或日期比较，请在输入节点中修改字段类型，不要先清洗成文本`,
+    )
+  return told
 }
 
 const readings = [

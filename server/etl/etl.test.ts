@@ -720,6 +720,21 @@ const refusals: [message: string, nodes: Record<string, Node>][] = [
       j: ['link1', 'a b', join('a', { b: 'code=code' })],
     },
   ],
+  ...['link1', 'link'].map((kind): [string, Record<string, Node>] => [
+    '节点[j]：字段[t]有时间：“2026-03-04 10:15:00”不等于“2026-03-04”。',
+    {
+      a: values("'2026-03-05 00:00:00' as t", "'2026-03-04 10:15:00'"),
+      b: values("'2026-03-04' as d", "'2026-03-05'"),
+      j: [kind, 'a b', join('a', { 'b:left': 't=d' })],
+    },
+  ]),
+  [
+    '节点[s]：字段[item]有两种写法：“螺丝”不等于“螺丝 ”',
+    {
+      v: values("'螺丝' as item, 1200 as n", "'螺丝 ', 300.5"),
+      s: ['sum1', 'v', { fields: [field('item', { bgroup: '1' }), field('n', { sumtype: 'sum' })] }],
+    },
+  ],
   [
     '节点[u]：去重去掉了 2 行相同的数据。',
     {
@@ -761,15 +776,19 @@ it.each(['cast(i as text)', 'i + 0'])('joins many rows in a moment: the others h
   expect(await rowsOf(nodes)).toEqual([{ found: 50_000 }])
 })
 
-it('says nothing of texts that are codes', async () => {
+it('says nothing of texts that are codes, or of moments beside moments', async () => {
   const codes = values("'1001' as code", "'100201'", "'007'", "'7'", "'1999'")
   const found = await faultsOf({
     a: codes,
     f: ['filter', 'a', { filterlist: [condition('|code|<=|1999||')] }],
     b: codes,
     j: ['link1', 'f b', join('f', { b: 'code=code' })],
+    s: ['sum1', 'a', { fields: [field('code', { bgroup: '1' })] }],
+    m: values("'2026-03-04 10:15:00' as t"),
+    n: values("'2026-03-04 10:20:00' as t"),
+    k: ['link1', 'm n', join('m', { n: 't=t' })],
   })
-  expect(found).toBe('节点[a]：\n节点[f]：\n节点[b]：\n节点[j]：')
+  expect(found.replace(/节点\[.\]：/g, '').trim()).toBe('')
 })
 
 it('runs all but the nodes that it can’t, and those behind them', async () => {
@@ -1086,6 +1105,17 @@ it.each<[title: string, nodes: Record<string, Node>, right: Row[]]>([
     [
       { id: 1, n: null },
       { id: 2, n: null },
+    ],
+  ],
+  [
+    'a blank and a missing text are one group',
+    {
+      v: values('null as dep, -250 as n', "'', 15000", "'a', 1"),
+      s: ['sum1', 'v', { fields: [field('dep', { bgroup: '1' }), field('n', { sumtype: 'sum' })] }],
+    },
+    [
+      { dep: null, n: 14750 },
+      { dep: 'a', n: 1 },
     ],
   ],
   [

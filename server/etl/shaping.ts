@@ -91,8 +91,11 @@ export function sumQuery({ fields }: EtlMeta, input: DataSet): NodeQuery {
     const name = field.fieldname || column.name
     const { expression } = plain(column)
     if (field.bgroup === '1') {
-      groups.push(expression)
-      return { name, type: column.type, expression }
+      warnings.push(...textFaults([input, column], { beside: [input, column] }))
+      // Tables that several programs write have the empty text beside null.
+      const group = column.type === 'text' ? `nullif(${expression}, '')` : expression
+      groups.push(group)
+      return { name, type: column.type, expression: group }
     }
     if (/^(min|max)$/.test(String(field.sumtype)))
       warnings.push(...textFaults([input, column], { isOrder: true }))

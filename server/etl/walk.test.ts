@@ -289,7 +289,7 @@ function aggregate(random: Random, { columns, rows }: Table): Step {
   )
   const groups = new Map<Value, Value[][]>(group < 0 ? [[null, []]] : [])
   for (const row of rows) {
-    const key = group < 0 ? null : (row[group] ?? null)
+    const key = group < 0 ? null : row[group] || (row[group] === 0 ? 0 : null)
     groups.set(key, [...(groups.get(key) ?? []), row])
   }
   const fields = columns.map(({ name }, at) =>
@@ -479,7 +479,7 @@ it.each(Array.from({ length: 40 }, (_, seed) => seed))(
       // Another test has what is said of texts that stand for numbers and dates, of what is missing, and of equal rows.
       const faults = String(fault)
         .split('\n')
-        .filter((text) => text && !/按文字比较|两种写法|两边都有空值|行相同的数据/.test(text))
+        .filter((text) => text && !/按文字比较|两种写法|有时间|两边都有空值|行相同的数据/.test(text))
       expect(faults, context).toEqual(told.map((text) => expect.stringContaining(text)))
     }
   },
