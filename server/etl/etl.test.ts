@@ -604,7 +604,7 @@ const refusals: [message: string, nodes: Record<string, Node>][] = [
     { v: ['sqlin', '', { ...values("'7' as n", "'abc'")[2], fields: [field('n', { dbtype: 'number' })] }] },
   ],
   [
-    '节点[v]：字段[d]中有 2 个值不是日期，如“待定”，没有转换',
+    '节点[v]：字段[d]中有 2 个值不是日期，如“待定”，已留空',
     {
       v: [
         'sqlin',
@@ -648,7 +648,7 @@ const refusals: [message: string, nodes: Record<string, Node>][] = [
     },
   ],
   [
-    '节点[w]：字段[d]中有 3 个日期可能是两个不同的日期，如“03/04/2026”，没有转换',
+    '节点[w]：字段[d]中有 3 个日期可能是两个不同的日期，如“03/04/2026”，已留空',
     {
       v: values("'03/04/2026' as d", "'03/04/2026 9:30'", "'4/5/2026'", "'2026/4/5'"),
       w: ['wash', 'v', washing(days('d'))],

@@ -29,7 +29,7 @@ class WashedColumns {
   all: PlacedColumn[]
   private width: number
   /** Texts among dates that are none, or could be two. */
-  readonly unread: { field: string; isTwo: boolean; count: number; text: string }[] = []
+  readonly unread: { field: string; isTwo: boolean; count: number; text: string; isKept: boolean }[] = []
 
   constructor(entering: readonly Column[]) {
     this.all = entering.map((column, place) => ({ ...column, place }))
@@ -240,7 +240,8 @@ const rules: Record<string, (columns: WashedColumns, rule: WashRule) => Change |
     if (!cols.length) refuse('没有选择字段')
     return cols.map(({ fieldname, formatstr = '' }): Change => {
       const place = columns.placeOf(fieldname)
-      const unread = [false, true].map((isTwo) => ({ field: fieldname, isTwo, count: 0, text: '' }))
+      const none = { field: fieldname, count: 0, text: '', isKept: false }
+      const unread = [false, true].map((isTwo) => ({ ...none, isTwo }))
       columns.unread.push(...unread)
       const hasTime = !/[yMdW]/.test(formatstr)
       const isText = typeOfPattern(formatstr) === 'text'
@@ -262,7 +263,7 @@ const rules: Record<string, (columns: WashedColumns, rule: WashRule) => Change |
         row[place] = text ?? (isText || countsSeconds(value) ? value : null)
         if (text !== undefined || !textOf(value).trim() || isDash(value)) return
         const lost = unread.find(({ isTwo }) => isTwo === isTwoDates(textOf(value)))
-        if (lost && !lost.count++) lost.text = textOf(value)
+        if (lost && !lost.count++) Object.assign(lost, { text: textOf(value), isKept: row[place] !== null })
       }
     })
   },
@@ -306,11 +307,13 @@ export default function washer({ columns: entering, rules: wanted, names }: Wash
     told: (): Words[] =>
       columns.unread
         .filter(({ count }) => count)
-        .map(({ field, isTwo, count, text }) =>
-          isTwo
-            ? say`字段[${quoted(field)}]中有 ${count} 个日期可能是两个不同的日期，如“${quoted(shortened(text))}”，没有转换`
-            : say`字段[${quoted(field)}]中有 ${count} 个值不是日期，如“${quoted(shortened(text))}”，没有转换`,
-        ),
+        .map(({ field, isTwo, count, text, isKept }) => {
+          const example = quoted(shortened(text))
+          const outcome = isKept ? say`没有转换` : say`已留空`
+          return isTwo
+            ? say`字段[${quoted(field)}]中有 ${count} 个日期可能是两个不同的日期，如“${example}”，${outcome}`
+            : say`字段[${quoted(field)}]中有 ${count} 个值不是日期，如“${example}”，${outcome}`
+        }),
     wash(row: Row, isFirstLook = false): Row {
       const washed = [...row]
       for (const change of changes) change(washed, isFirstLook)
