@@ -7,11 +7,7 @@ afterAll(server.stop)
 
 const [sunyue, chenhai, wufang] = ['sunyue', 'chenhai', 'wufang'].map(server.signIn)
 async function call(name: string, values: Record<string, unknown>, person = sunyue) {
-  const sent = Object.entries(values).map(([key, value]) => [
-    key,
-    typeof value === 'string' ? value : JSON.stringify(value),
-  ])
-  const answer = await server.ask(name, Object.fromEntries(sent), person)
+  const answer = await server.ask(name, values, person)
   return answer.json<{ bsuc: boolean; msg: string; result: unknown }>()
 }
 const long = (length: number) => 'x'.repeat(length)

@@ -54,11 +54,7 @@ interface Answer {
 }
 
 async function call(name: string, values: Record<string, unknown>, person: keyof typeof people = 'bo') {
-  const sent = Object.entries(values).map(([key, value]) => [
-    key,
-    typeof value === 'string' ? value : JSON.stringify(value),
-  ])
-  const answer = await server.ask(name, Object.fromEntries(sent) as Record<string, string>, people[person])
+  const answer = await server.ask(name, values, people[person])
   return hear(answer.json<Answer>())
 }
 

@@ -115,11 +115,7 @@ async function call<Reply = { bsuc: boolean; msg: string; result: never }>(
   values: Row,
   person: keyof typeof people = 'ada',
 ): Promise<Reply> {
-  const sent = Object.entries(values).map(([key, value]) => [
-    key,
-    typeof value === 'string' ? value : JSON.stringify(value),
-  ])
-  return (await server.ask(name, Object.fromEntries(sent) as Record<string, string>, people[person])).json()
+  return (await server.ask(name, values, people[person])).json()
 }
 
 /** The result of an operation that must succeed. */

@@ -69,9 +69,12 @@ export function startTestServer(
     signIn,
 
     /** Asks for an operation as its clients do. */
-    async ask(name: string, values: Record<string, string>, headers: Record<string, string> = {}) {
+    async ask(name: string, values: object, headers: Record<string, string> = {}) {
       const plain = operations.find((operation) => operation.name === name)?.declaration.plain
-      const sent = Object.entries(values).map(([key, value]) => [key, plain ? value : cipher.encode(value)])
+      const sent = Object.entries(values).map(([key, value]: [string, unknown]) => {
+        const text = typeof value === 'string' ? value : JSON.stringify(value)
+        return [key, plain ? text : cipher.encode(text)]
+      })
       return app.inject({
         method: 'POST',
         url: `/plat/${name}`,

@@ -12,7 +12,7 @@ import {
 } from './sources'
 
 /** An input of a join, with the fields that conditions can name. */
-export interface JoinInput {
+interface JoinInput {
   entry: JoinEntry
   fields: readonly FieldRecord[]
 }

@@ -45,10 +45,6 @@ it.each([
   ['savetemp', { data: [{ cvo: 'order', cfield: 'ccode' }] }, true],
   ['sysrun_saveheadhiddenfield', { formid: 'order', data: ['cmemo'] }, true],
 ])('takes lists in %s only where they are meant (%#)', async (name, values, isTaken) => {
-  const sent = Object.entries(values).map(([key, value]) => [
-    key,
-    typeof value === 'string' ? value : JSON.stringify(value),
-  ])
-  const answer = await server.ask(name, Object.fromEntries(sent), server.signIn('sunyue'))
+  const answer = await server.ask(name, values, server.signIn('sunyue'))
   expect(answer.body.includes('不是有效的')).toBe(!isTaken)
 })

@@ -12,11 +12,7 @@ type Values = Record<string, unknown>
 type Question = [operation: string, values: Values]
 
 async function ask([name, values]: Question, caller = mine): Promise<Reply> {
-  const texts = Object.entries(values).map(([key, value]) => [
-    key,
-    typeof value === 'string' ? value : JSON.stringify(value),
-  ])
-  return (await server.ask(name, Object.fromEntries(texts) as Record<string, string>, caller)).json()
+  return (await server.ask(name, values, caller)).json()
 }
 
 /** What designers share: how it is loaded, what a page then knows of it, and how that goes back with a save. */

@@ -28,11 +28,7 @@ interface Answer {
 }
 
 const call = async (name: string, values: Record<string, unknown>, caller = designer) => {
-  const sent = Object.entries(values).map(([key, value]) => [
-    key,
-    typeof value === 'string' ? value : JSON.stringify(value),
-  ])
-  return (await server.ask(name, Object.fromEntries(sent) as Record<string, string>, caller)).json<Answer>()
+  return (await server.ask(name, values, caller)).json<Answer>()
 }
 
 const addDataSet = (formid: string, settings: Partial<DataSetDefinition>) =>

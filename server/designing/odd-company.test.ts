@@ -15,15 +15,7 @@ interface Answer<Result> {
 }
 
 async function call<Result = string>(name: string, values: object): Promise<Answer<Result>> {
-  const sent = Object.entries(values).map(([key, value]) => [
-    key,
-    typeof value === 'string' ? value : JSON.stringify(value),
-  ])
-  const answer = await server.ask(
-    name,
-    Object.fromEntries(sent) as Record<string, string>,
-    server.signIn('ada'),
-  )
+  const answer = await server.ask(name, values, server.signIn('ada'))
   return answer.json()
 }
 

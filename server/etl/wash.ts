@@ -280,7 +280,7 @@ const rules: Record<string, (columns: WashedColumns, rule: WashRule) => Change |
   hash: hashed('sha256'),
 }
 
-export interface Washing {
+interface Washing {
   columns: Column[]
   rules: WashRule[]
   /** Which fields leave the node, in their order; all of them without a name. */

@@ -38,11 +38,7 @@ const sessions = new Map<string, { token: string }>()
 async function call(person: string, name: string, values: Record<string, unknown>): Promise<Answer> {
   const session = sessions.get(person) ?? server.signIn(person)
   sessions.set(person, session)
-  const sent = Object.entries(values).map(([key, value]) => [
-    key,
-    typeof value === 'string' ? value : JSON.stringify(value),
-  ])
-  return (await ask(name, Object.fromEntries(sent), session)).json()
+  return (await ask(name, values, session)).json()
 }
 
 const load = (person: string) => call(person, 'sysrun_voucherdata', { formid: 'request', key })

@@ -52,11 +52,7 @@ afterAll(async () => {
 })
 
 async function call<Result = unknown>(person: string, name: string, values: Record<string, unknown>) {
-  const sent = Object.entries(values).map(([key, value]) => [
-    key,
-    typeof value === 'string' ? value : JSON.stringify(value),
-  ])
-  const answer = await server.ask(name, Object.fromEntries(sent), server.signIn(person))
+  const answer = await server.ask(name, values, server.signIn(person))
   return answer.json<{ bsuc: boolean; msg: string; result: Result; inuse?: FlowInUse }>()
 }
 

@@ -13,11 +13,7 @@ interface Answer {
 }
 
 async function call(name: string, values: Values): Promise<Answer> {
-  const sent = Object.entries(values).map(([key, value]) => [
-    key,
-    typeof value === 'string' ? value : JSON.stringify(value),
-  ])
-  return (await ask(name, Object.fromEntries(sent), bo)).json()
+  return (await ask(name, values, bo)).json()
 }
 
 const save = (head: Values, steps: Values[] = [], tolls: Values[] = [], lostfields = {}) =>

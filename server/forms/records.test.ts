@@ -19,11 +19,7 @@ interface Answer {
 const people = { chenhai: signIn('chenhai'), zhangwei: signIn('zhangwei'), admin: signIn('admin') }
 
 async function call(name: string, values: Values, person: keyof typeof people = 'chenhai'): Promise<Answer> {
-  const sent = Object.entries(values).map(([key, value]) => [
-    key,
-    typeof value === 'string' ? value : JSON.stringify(value),
-  ])
-  return (await ask(name, Object.fromEntries(sent), people[person])).json()
+  return (await ask(name, values, people[person])).json()
 }
 
 const load = async (key: string, bodyf: Values = {}) =>

@@ -7,15 +7,7 @@ const { db } = server
 afterAll(() => server.stop())
 
 async function call(person: string, name: string, values: Record<string, unknown>) {
-  const sent = Object.entries(values).map(([key, value]) => [
-    key,
-    typeof value === 'string' ? value : JSON.stringify(value),
-  ])
-  const answer = await server.ask(
-    name,
-    Object.fromEntries(sent) as Record<string, string>,
-    server.signIn(person),
-  )
+  const answer = await server.ask(name, values, server.signIn(person))
   return answer.json<{
     bsuc: boolean
     msg: string
