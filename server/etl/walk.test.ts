@@ -391,7 +391,7 @@ function wash(random: Random, { columns, rows }: Table): Step {
   const filled = { number: 0, date: '2026-01-01 00:00:00', text: '无' }[column.type]
   if (random.chance(0.2))
     return change({ name: 'blankreplace', delway: 'all', cols: [named] }, {}, (old) =>
-      column.type === 'text' && old !== null && !/\d \d/.test(String(old))
+      column.type === 'text' && old !== null && !/^\d{4}-\d\d-\d\d \d/.test(String(old))
         ? String(old).replace(/\s/g, '')
         : old,
     )
