@@ -84,6 +84,24 @@ test('what was submitted, taken back and deleted is told as done when the answer
   expect(lost).toEqual(['', '', ''])
 })
 
+test('an approver who comes too late reads who had submitted the record, and again before they submit it themselves', async () => {
+  const seller = await openAs('sunyue', '/index')
+  const route = `/show?formid=order&key=${await submitOrder(seller, server, '10')}`
+  const approver = await openAs('zhangwei', route)
+  await button(approver, '审批').waitFor()
+  const node = await approver.evaluate('activehost.nodeid')
+  await button(seller, '撤销').click()
+  await button(seller, '确定').click()
+  await button(seller, '提交').waitFor()
+
+  await approver.goto(server.page(`${route}&type=1&node=${String(node)}`))
+  await approver.reload()
+  const end = /孙悦提交的销售订单 SO\d+已被撤销/
+  await approver.getByRole('alert').filter({ hasText: end }).waitFor()
+  await button(approver, '提交').click()
+  await approver.getByRole('dialog').getByText(end).waitFor()
+})
+
 test('an approver who opens a record again in its dialog still decides on it', async () => {
   const page = await openAs('chenhai', '/show?formid=request_list')
   await page.waitForFunction('window.activehost?.visible')

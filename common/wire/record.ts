@@ -35,6 +35,8 @@ export interface RecordReply extends OpReply<{
   data?: RecordData
   approveset?: TaskSettings
   fieldinfo?: { head?: FieldRules[]; body?: BodyFieldRules[] }
+  /** Why the task that the page was opened for waits no more. */
+  ended?: string | undefined
 }> {
   result1?: ApprovalTaskInfo | null
 }

@@ -29,6 +29,7 @@ interface Answer {
     count: number
     approveset: object
     fieldinfo: object
+    ended?: string
   }
   result1: Record<string, string>[] & Record<string, string>
 }
@@ -157,7 +158,7 @@ it('is taken back by its submitter alone', async () => {
   expect(await commit('dengtao', '0')).toMatchObject({ bsuc: true })
   expect(state()).toMatchObject({ cstate: '' })
   expect(await ownList('huangbo', 'my_message_list')).toMatchObject([{ cread: '已读' }])
-  expect((await decide('huangbo', 'head', '1')).msg).toContain('提交已被撤销')
+  expect((await decide('huangbo', 'head', '1')).msg).toContain('已被撤销')
 
   const former = db.one<{ id: number }>('select max(id) as id from flow_runs')?.id
   await commit('dengtao', '1')
@@ -189,8 +190,25 @@ it('what an approver has changed for a step that is over is stored nowhere', asy
   )?.id
   await commit('dengtao', '0')
   const save = { vo: 'request', head: { keyid: key, cmemo: '改' } }
-  expect((await call('dengtao', 'sysrun_savevodata', { ...save, task })).msg).toContain('提交已被撤销')
+  expect((await call('dengtao', 'sysrun_savevodata', { ...save, task })).msg).toContain('已被撤销')
   expect(await call('dengtao', 'sysrun_savevodata', save)).toMatchObject({ bsuc: true })
+})
+
+it('tells whoever opens a record for a task or a notice that it is over, unless they have ended it', async () => {
+  const opened = (person: string, type: string, node = 'head') =>
+    call(person, 'sysrun_voucherdata', { formid: 'request', key, node, approvetype: type })
+  const ends = async (...person: string[]) => {
+    const answers = await Promise.all(person.flatMap((one) => ['1', '0'].map((type) => opened(one, type))))
+    return answers.map(({ result }) => result.ended)
+  }
+  await commit('dengtao', '1')
+  expect(await ends('huangbo')).toEqual([undefined, undefined])
+  await decide('huangbo', 'head', '1')
+  expect(await ends('huangbo', 'admin')).toEqual([undefined, undefined, expect.any(String), undefined])
+  await commit('dengtao', '0')
+  const end = expect.stringMatching(/^邓涛提交的采购申请 \w+已被撤销$/) as string
+  expect(await ends('huangbo')).toEqual([end, end])
+  expect((await load('huangbo')).result).not.toHaveProperty('ended')
 })
 
 /** Changes forms for the length of a test. */

@@ -8,7 +8,7 @@ import {
   writtenAnytime,
   type FieldLink,
 } from '../../common/following-fields'
-import { say, type Sentence } from '../../common/sentence'
+import { say, type Sentence, type Words } from '../../common/sentence'
 import type { ApprovalTaskInfo, BodyFieldRules, FieldRules, TaskSettings } from '../../common/wire/approval'
 import type { LostFields, RecordFromClient, RowFromClient } from '../../common/wire/record'
 import { lostFieldsOf } from '../company/lost-fields'
@@ -22,6 +22,7 @@ import { valueToClient, storedValue } from '../records/values'
 import { isVote, nodeOf, type FieldRight, type Flow, type NodeSettings } from './flow'
 import { taskTypes } from './notifications'
 import { pathOf } from './obstacles'
+import { endOfOpening } from './runs'
 import { stepSettings } from './step-settings'
 import { isWaiting, readTask, type StoredTask, type Task } from './task'
 
@@ -30,6 +31,8 @@ interface RecordTask {
   approveset: TaskSettings
   fieldinfo: { head: FieldRules[]; body: BodyFieldRules[] }
   task: ApprovalTaskInfo | null
+  /** Why what the person has opened the record for waits for them no more. */
+  ended?: Words | undefined
 }
 
 interface Found {
@@ -100,11 +103,16 @@ export function taskOnRecord(
   db: Db,
   model: DataModel,
   key: string,
-  { person, node, now }: { person: string; node: string; now: Date },
+  { person, node, type, now }: { person: string; node: string; type: string; now: Date },
 ): RecordTask {
   if (model.flow && key) settleMessages(db, person, key)
   const found = findOwn(db, model, key, person, node)
-  if (!found) return { approveset: {}, fieldinfo: { head: [], body: [] }, task: null }
+  const isNotice = ![taskTypes.approval, taskTypes.work].includes(type)
+  const ended =
+    node && !(found && isWaiting(found.task))
+      ? endOfOpening(db, model, key, { person, node, isNotice })
+      : undefined
+  if (!found) return { approveset: {}, fieldinfo: { head: [], body: [] }, task: null, ended }
   const { task, data } = found
   // Whoever opens the record has taken notice, however often they were told.
   db.run(
@@ -133,6 +141,7 @@ export function taskOnRecord(
       spkeyid: key,
       bcheckjoin: votes,
     },
+    ended,
   }
 }
 

@@ -101,11 +101,7 @@ const withdrawn: Deed = { name: '撤销提交', by: (person) => say`${person}撤
 
 export function submit(db: Db, model: DataModel, submission: Submission, actor: Actor): void {
   db.transaction(() => {
-    const last = db.one<Run>(
-      'select * from flow_runs where model = ? and record_key = ? order by id desc limit 1',
-      model.code,
-      submission.key,
-    )
+    const last = lastRun(db, model, submission.key)
     checkRules(db, model, submission.key)
     change(db, beginRun(db, model, submission, actor), actor, submitted, engine.start)
     if (last) tellSubmitter(db, last, actor, (title, by) => say`${title}已由${by}重新提交`)
@@ -145,6 +141,13 @@ export function beginRun(
   )
   return findRun(db, String(id))
 }
+
+const lastRun = (db: Db, model: DataModel, key: string): Run | undefined =>
+  db.one<Run>(
+    'select * from flow_runs where model = ? and record_key = ? order by id desc limit 1',
+    model.code,
+    key,
+  )
 
 /** A submission is its submitter's to take back, or the administrator's. */
 const mayWithdraw = ({ submitter }: Pick<Run, 'submitter'>, person: string, isAdmin: boolean): boolean =>
@@ -231,6 +234,25 @@ export function endOfTask(db: Db, task: string, person: string): Words | undefin
   return over && missingText(db, findRun(db, String(over.run)), over.node, person)
 }
 
+/** Why nothing waits for somebody who opens a record for a task, or for a notice. What they have done themselves they know. */
+export function endOfOpening(
+  db: Db,
+  model: DataModel,
+  key: string,
+  { person, node, isNotice }: { person: string; node: string; isNotice: boolean },
+): Words | undefined {
+  const run = lastRun(db, model, key)
+  if (!run) return undefined
+  const isKnown =
+    isNotice ||
+    db.one(
+      "select 1 from flow_tasks where run = ? and node = ? and person = ? and kind <> 'notice' and done <> ''",
+      ...[run.id, node, person],
+    )
+  const isWithdrawn = db.one("select 1 from flow_tasks where run = ? and state = '撤销'", run.id)
+  return isWithdrawn || !isKnown ? missingText(db, run, node, person) : undefined
+}
+
 /** Two people look at one task, or one person in two windows: the later one reads what they did, or who was first. */
 function missingText(db: Db, run: Run, node: string, person: string): Words {
   const isComing = db.one(
@@ -250,7 +272,7 @@ function missingText(db: Db, run: Run, node: string, person: string): Words {
   const isAsked = db.one('select 1 from flow_tasks where run = ? and person = ?', run.id, person)
   const last = db.one<{ name: string; state: string }>(
     `select name, state from flow_tasks join people on code = person
-     where run = ? and node = ? and done <> ''
+     where run = ? and (node = ? or state = '撤销') and done <> ''
      order by state = '撤销' desc, person = ? desc, done desc, id desc limit 1`,
     run.id,
     node,
@@ -267,7 +289,7 @@ function missingText(db: Db, run: Run, node: string, person: string): Words {
     )
     return isBack
       ? say`${titleOf(run)}已被撤销并重新提交，内容可能已修改。请核对后再操作`
-      : say`${titleOf(run)}的提交已被撤销`
+      : say`${typed(personName(db, run.submitter))}提交的${titleOf(run)}已被撤销`
   }
   if (isAsked && last) return say`${titleOf(run)}的这一步已由${typed(last.name)}处理：${last.state}`
   return say`${titleOf(run)}没有等待你处理的任务`

@@ -149,16 +149,21 @@ export const recordOperations = [
       },
       right: 'user',
     },
-    ({ formid, key, node, bodyf, limitvalues: given }, { db, user, now }) => {
+    ({ formid, key, node, approvetype: type, bodyf, limitvalues: given }, { db, user, now }) => {
       const form = allowedForm(formid, { db, user })
       refuseFormerNames(db, formid, given)
       const model = allowedRecord(modelCodeOf(form), key, { db, user }, { form, given })
-      const { task, ...approval } = taskOnRecord(db, model, key, { person: user.code, node, now })
+      const opened = { person: user.code, node, type, now }
+      const { task, ended, ...approval } = taskOnRecord(db, model, key, opened)
       const data = dataOf({ db, user }, model, key, bodyf)
       if (data.head.length) noteView(db, model.code, key, user.code, now)
       // Nobody is offered what the submitter alone may do.
       if (isHeld(db, model, key, user.code, mayUse(user, 'admin'))) approval.approveset.bwithdraw = '0'
-      return reply({ result: { data, ...approval }, result1: task })
+      return reply({
+        result: { data, ...approval, ended: ended && String(ended) },
+        result1: task,
+        said: ended,
+      })
     },
   ),
 

@@ -453,13 +453,13 @@ test.each<[string, string, presses: number, saves: number]>([
 
 test('a record that is not there says so, and a form that is emptied does not', async () => {
   const host = formOf()
-  const states: boolean[] = []
+  const states: string[] = []
   for (const [key, reading] of [['gone'], [''], ['gone', 'changed']] as const) {
     vi.mocked(callOperation).mockResolvedValueOnce({ bsuc: true, result: { data: { head: [], lines: [] } } })
     await host.loadVoucherData(key, undefined, reading)
-    states.push(host.isMissing)
+    states.push(host.missingnote)
   }
-  expect(states).toEqual([true, false, false])
+  expect(states).toEqual([expect.stringContaining('找不到'), '', ''])
 })
 
 test('a saved record that the form may not show any more leaves the page without a word', async () => {

@@ -28,8 +28,8 @@ export type Reading = 'changed' | 'beside'
 export interface VoucherRecord {
   approvehead: FieldRules
   apporvebodys: BodyFieldRules[]
-  /** The record that was asked for last isn't there, and the form is empty without its user's doing. */
-  isMissing: boolean
+  /** Why the page doesn't show what its user came for: the record isn't there, or their task on it is over. */
+  missingnote: string
   loadVoucherData(key: string, onLoaded?: OnKey, reading?: Reading): Promise<void>
   /**
    * The page reads its record again by itself. Whatever somebody has asked for comes first, and a record that they have
@@ -50,14 +50,14 @@ export const record: FormFeature<VoucherRecord> = (host) => {
 
   function show(key: string, { result, result1: task }: RecordReply, reading?: Reading): void {
     if (host.coming?.key === key) host.coming = undefined
-    const { data, approveset, fieldinfo } = result ?? {}
+    const { data, approveset, fieldinfo, ended = '' } = result ?? {}
     host.record.approveset = approveset ?? {}
     host.approvehead = fieldinfo?.head?.[0] ?? {}
     host.apporvebodys = fieldinfo?.body ?? []
     if (!data?.head) return
 
     const [head] = data.head
-    host.isMissing = Boolean(key) && !head && !reading
+    host.missingnote = head || !key || reading ? ended : '找不到这张单据，它可能已被删除'
     const shownKey = head ? key : ''
     const values = readRecord(host, host.voucherinfo.bodys, data)
     host.showStored(shownKey, {
@@ -113,7 +113,7 @@ export const record: FormFeature<VoucherRecord> = (host) => {
   return {
     approvehead: {},
     apporvebodys: [],
-    isMissing: false,
+    missingnote: '',
 
     async loadVoucherData(key, ...given) {
       const shown = bring(key, ...given)

@@ -55,10 +55,7 @@ export const decisions: HostFeature<Decisions, WorkLists & Records> = (host) => 
     },
 
     itemSp(item) {
-      if (needsSignature(item)) {
-        toast.note('这一步需要签名，请在单据中审批')
-        return host.openVoucher(item, true)
-      }
+      if (needsSignature(item)) return host.openVoucher(item, true)
       for (const other of host.arrdetail) other.bck = false
       item.bck = true
       host.showSp()

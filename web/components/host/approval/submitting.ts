@@ -1,7 +1,9 @@
+import { say, typed } from '@common/sentence'
 import { withBusy } from '@/lib/busy'
 import { uuid } from '@/lib/format/keys'
 import { confirm, toast } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
+import { getLang } from '@/lib/translation'
 import type { ApprovalState } from '../approval'
 import { carryOut, type Act } from '../acts'
 import { isEditing } from '../edits'
@@ -58,7 +60,9 @@ export const submitting: FormFeature<Pick<ApprovalState, Members>> = (host) => {
       if (!key) return toast.warning('单据数据不存在')
       if ((await host.pending.settled()) !== 'whole') return
       await alone(async () => {
-        const question = submit ? '确定要进行提交操作吗' : '确定要进行撤销操作吗'
+        const plain = submit ? '确定要进行提交操作吗' : '确定要进行撤销操作吗'
+        // Whoever came to decide may take "submit" for that.
+        const question = host.missingnote ? say`${typed(getLang(host.missingnote))}。${plain}` : plain
         if (!(await confirm(question, submit ? '提交' : '撤回'))) return toast.hint('操作已取消')
         const { voucherno: vo } = host.voucherinfo
         const submission = { vo, formid: host.formid, key, submit, urgent, ...shownContent(host) }
