@@ -179,7 +179,10 @@ export function handOver(
   const memo = isOwn ? '' : String(engine.leaverMemo(from, personName(db, actor.person)))
   const happen = (instance: FlowInstance, task: Task, run: Run): Result => {
     checkUnasked(run)
-    engine.handOver(instance, task, chosen, { note: signed(db, note, actor), memo })
+    // Whoever takes over is asked what the one before them was.
+    const asked = task.note.includes('：') ? [task.note] : []
+    const notes = note || !asked.length ? [...asked, signed(db, note, actor)] : asked
+    engine.handOver(instance, task, chosen, { note: notes.join('；'), memo })
     return 'running'
   }
   act(db, name, actor, withMemo(deed, note), happen, approver)

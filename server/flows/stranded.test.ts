@@ -148,6 +148,30 @@ it('a decision goes on naming the post in which it was made', async () => {
   expect(result.map(({ cposname }) => cposname)).toEqual(['销售主管', '人事专员'])
 })
 
+it('whoever takes over from a signer who has left reads their question, and the post that they had', async () => {
+  publish({ pertype: '2', veryperson: [{ copercode: 'hejun' }] })
+  const { key, version } = await submit()
+  const task = { version, nodeid: 'n1' }
+  const asked = { ...task, percode: 'huangbo', memo: '价格合适吗', cktype: 'cur', verytype: 'all' }
+  expect((await call('hejun', 'sysrun_saveflowcheck', asked)).msg).toBe('')
+  leave('huangbo')
+  const given = { ...task, veryoper: 'huangbo', percode: 'wufang' }
+  expect((await call('hejun', 'sysrun_saveflowredirect', given)).msg).toBe('')
+  const told = db.one(
+    'select body from web_messages where person = ? and address like ?',
+    'wufang',
+    `%${key}%`,
+  )
+  expect(told?.body).toContain('价格合适吗')
+
+  leave()
+  staff.people = staff.people.map((person) => ({ ...person, position: 'P09' }))
+  renewStaff(db)
+  const { result } = await call('dengtao', 'sysrun_getapprove', { vo: 'request', version })
+  const posts = result.map(({ copercode, cposname }) => [copercode, cposname])
+  expect(posts).toContainEqual(['huangbo', '部门经理'])
+})
+
 /** The form shows people their own records alone. */
 function showOwnRecords(): void {
   const form = formsOf(db).get('request') ?? { limits: undefined }

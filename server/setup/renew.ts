@@ -50,7 +50,7 @@ export function renewStaff(db: Db): string[] {
     codes,
   )
   db.run(
-    `update people set kind = 'gone', rights = '', position = '', position_name = '', email = '', mobile = '',
+    `update people set kind = 'gone', rights = '', position = '', email = '', mobile = '',
        password = '', demo_password = 1 where code not in (select value from json_each(?))`,
     codes,
   )
@@ -143,10 +143,10 @@ function renamedPeople(db: Db, people: Person[]): string[] {
     )
 }
 
-/** Whoever gets another post, or leaves, has decided in the one that they had. */
+/** Whoever gets another post, leaves or comes back has decided in the one that they had. */
 function notePosts(db: Db, posts: ReadonlyMap<string, string>): void {
   for (const { code, post } of db.all<{ code: string; post: string }>(
-    `select code, position_name as post from ${colleagues}`,
+    'select code, position_name as post from people',
   )) {
     if (posts.get(code) !== post)
       db.run("update flow_tasks set post = ? where person = ? and done <> '' and post is null", post, code)
