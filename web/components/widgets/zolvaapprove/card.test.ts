@@ -33,7 +33,7 @@ const li = { copercode: 'li', copername: '李' }
 
 beforeEach(() => {
   vi.clearAllMocks()
-  localStorage.removeItem('v1&n')
+  localStorage.clear()
   vi.mocked(environment.bMobile).mockReturnValue(false)
   call.mockResolvedValue({ success: true, bsuc: true, msg: '' })
 })
@@ -111,8 +111,13 @@ test('only what does not come back by itself is unsent, until the task has gone'
   await other.holdUp()
   other.statechange('0')
   expect(other.isUnsent).toBe(false)
-  other.personsel = [li]
-  expect(other.isUnsent).toBe(true)
+  // Its approver finds the people again whom they had chosen to tell, until it has gone.
+  Object.assign(other, { redirectmemo: '请知悉', personsel: [li] })
+  await other.holdUp()
+  const back = cardOf().card
+  expect(back).toMatchObject({ personsel: [li], redirectmemo: '请知悉' })
+  await back.spClick()
+  expect(cardOf().card).toMatchObject({ personsel: [], redirectmemo: '' })
 })
 
 test('an opinion goes with the task that it was written for', async () => {

@@ -1,5 +1,6 @@
 import { reactive, ref, watch } from 'vue'
 import { isOn } from '@common/design'
+import { parseRecord } from '@common/record-text'
 import { say, typed } from '@common/sentence'
 import type { TaskSettings } from '@common/wire/approval'
 import { asMarkup } from '@/kit/escape'
@@ -57,7 +58,7 @@ export interface ApprovalCard {
   readonly myverydata: ReturnNode[]
   /** The task is there to be worked on: it can't be handed to others. */
   readonly isWorkTask: boolean
-  /** Something was signed, or people were chosen, and would not be here again when the user comes back to the task. */
+  /** Something was signed, and would not be here again when the user comes back to the task. */
   readonly isUnsent: boolean
 
   statechange(decision: Decision): void
@@ -73,6 +74,9 @@ export interface ApprovalCard {
   holdUp(): Promise<void>
   closeWindow(reason?: Undecided): Promise<void>
 }
+
+/** What stays for the user's next look at the task. */
+type Begun = Pick<ApprovalCard, 'approvetype' | 'approvememo' | 'personsel' | 'redirectmemo'>
 
 export interface CardProps {
   approveset?: TaskSettings
@@ -105,22 +109,31 @@ export function createApprovalCard(
   const { keyid } = host.data
   let memoKey = `${version()}&${nodeid}`
   const decisionKey = () => `${memoKey}&decision`
+  const copiesKey = () => `${memoKey}&copies`
   /** The user has done with the task what they wanted, and leaves it. */
   const isDone = ref(false)
 
-  /** What the user had begun to write, with the decision that it was written for. */
-  function begun(): Pick<ApprovalCard, 'approvetype' | 'approvememo'> {
+  /** What the user had begun to write, with the decision that it was written for, and whom they had chosen to tell. */
+  function begun(): Begun {
     const stored = given.bdev ? '' : store.get(memoKey)
     const approvememo = firstMemo(settings(), stored)
     const decision = store.get(decisionKey()) as Decision
     const isOwn = approvememo === stored && approvememo !== (settings().passmemo ?? '')
     const isOffered = offeredDecisions(settings(), String(host.approvetype)).includes(decision)
-    return { approvememo, approvetype: isOwn && isOffered ? decision : '1' }
+    const copies = (!given.bdev && store.get(copiesKey())) || '{}'
+    return {
+      approvememo,
+      approvetype: isOwn && isOffered ? decision : '1',
+      personsel: [],
+      redirectmemo: '',
+      ...parseRecord<Partial<Begun>>(copies),
+    }
   }
 
-  function keep(memo: string, decision = ''): void {
-    store.set(memoKey, memo)
-    store.set(decisionKey(), decision)
+  function keep({ approvememo, approvetype, personsel, redirectmemo }: Partial<Begun> = {}): void {
+    store.set(memoKey, approvememo)
+    store.set(decisionKey(), approvetype)
+    store.set(copiesKey(), personsel?.length ? { personsel, redirectmemo } : '')
   }
 
   const task = () => ({ version: version(), nodeid: host.nodeid ?? '', vo: host.voucherinfo.voucherno })
@@ -179,8 +192,6 @@ export function createApprovalCard(
     ...begun(),
     backnodeid: '',
     backgrade: '',
-    personsel: [],
-    redirectmemo: '',
     copyPicker: createPersonPicker(),
     optype: '',
     op_cktype: 'next',
@@ -201,8 +212,7 @@ export function createApprovalCard(
       return String(host.approvetype) === '2'
     },
     get isUnsent() {
-      if (given.bdev || isDone.value) return false
-      return card.personsel.length > 0 || Boolean(host.signdata_approve)
+      return !given.bdev && !isDone.value && Boolean(host.signdata_approve)
     },
 
     statechange(decision) {
@@ -233,7 +243,7 @@ export function createApprovalCard(
         choice: card.approvememo,
         send: async () => decided(await sendDecision()),
         async done() {
-          keep('')
+          keep()
           isDone.value = true
           const { voucherno } = host.voucherinfo
           runCallback('单据审批后代码错误:', () =>
@@ -291,11 +301,11 @@ export function createApprovalCard(
           runCallback('审批加签后代码错误:', () => host.afterApprovAdd?.(voucherno, host.data.keyid, cktype))
           if (cktype !== 'pre') return
         } else {
-          keep('')
+          keep()
+          const copied = card.personsel.map(({ copername }) => typed(copername))
+          if (copied.length) toast.warning(say`没有抄送给${copied}：抄送随审批意见一起发出`, 6000)
           runCallback('审批转发后代码错误:', () => host.afterRedirect?.(voucherno, host.data.keyid))
         }
-        const copied = card.personsel.map(({ copername }) => typed(copername))
-        if (copied.length) toast.warning(say`没有抄送给${copied}：抄送随审批意见一起发出`, 6000)
         await card.closeWindow('handedOver')
       }
       const choice = listed(persons.map(({ copername }) => copername))
@@ -333,15 +343,15 @@ export function createApprovalCard(
   })
 
   /** As it was confirmed with the people: what was written and given up is not sent. */
-  let copyMemo = ''
+  let copyMemo = card.redirectmemo
   watch(
     () => card.redirectvisible,
     (isOpen) => isOpen || (card.redirectmemo = copyMemo),
     { flush: 'sync' },
   )
   watch(
-    () => [card.approvememo, card.approvetype] as const,
-    ([memo, decision]) => keep(memo, decision),
+    () => [card.approvememo, card.approvetype, card.personsel],
+    () => keep(card),
     { flush: 'sync' },
   )
   // Taken back and submitted again, the record has another task here, and what was begun goes on there.
@@ -350,7 +360,7 @@ export function createApprovalCard(
     (next) => {
       if (!next || host.data.keyid !== keyid || isDone.value) return
       memoKey = `${next}&${nodeid}`
-      keep(card.approvememo, card.approvetype)
+      keep(card)
     },
     { flush: 'sync' },
   )
