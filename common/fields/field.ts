@@ -31,6 +31,11 @@ export const dateForms: Partial<Record<string, DateForm>> = {
   time: { kind: 'time', pattern: 'HH:mm:ss' },
 }
 
+/** The preset "微信号" as designs hold it would take minutes to refuse a long text. The other pattern means the same. */
+const quickPatterns: Partial<Record<string, string>> = {
+  '^[a-zA-Z]([-_a-zA-Z0-9]{5,19})+$': '^[a-zA-Z][-_a-zA-Z0-9]{5,}$',
+}
+
 const periods = ['week', 'month', 'year'] as const
 
 /** What a control or a column says of its field. Scripts change designs, so all of it is read when it is asked for. */
@@ -99,6 +104,12 @@ export class Field {
   get textEditor(): EditType | undefined {
     const { type = this.design.edittype } = this.design
     return this.limits?.kind === 'text' && !this.dateForm && isCellEditor(type) ? type : undefined
+  }
+
+  /** The form that its texts must have, as a regular expression. */
+  get pattern(): string | undefined {
+    const pattern = String(this.design.regex ?? '')
+    return (quickPatterns[pattern] ?? pattern) || undefined
   }
 
   /** How large a number, and how long a text or in which form it takes. */

@@ -78,6 +78,8 @@ export interface DesignInput {
   /** Approvers may, where their step opens the field. */
   isOpenToApprovers: boolean
   limits?: InputLimits | undefined
+  /** The form that its texts must have, as a regular expression. */
+  pattern?: string | undefined
   /** The editor with which cells take the same texts. */
   textEditor?: EditType | undefined
   /** Decimals of a number. */
@@ -91,6 +93,8 @@ export interface DesignInput {
   choices?: FieldChoice[]
   /** Nothing but the choices may stand there. */
   isListed?: boolean
+  /** People may add words of their own to them. */
+  takesOthers?: boolean
   /** Rows of a data set that can be chosen. */
   choiceRows?: ChoiceRows | undefined
 }
@@ -269,6 +273,7 @@ function inputOf(
       isOpen: field.isOpen,
       isOpenToApprovers: field.isOpenToApprovers,
       limits: field.limits,
+      pattern: field.pattern,
       textEditor: field.textEditor,
       precision: field.decimals,
       datePattern: isShort ? pattern : undefined,
@@ -303,7 +308,7 @@ function choicesOf({
   holds,
   settings,
   choicesFrom,
-}: Field): Pick<DesignInput, 'choices' | 'isListed' | 'choiceRows'> {
+}: Field): Pick<DesignInput, 'choices' | 'isListed' | 'takesOthers' | 'choiceRows'> {
   if (holds === 'tick') {
     const { trueval = settings.truelabel, falseval = settings.falselabel, trueview, falseview } = settings
     if (isBlank(trueval) || isBlank(falseval)) return {}
@@ -314,6 +319,7 @@ function choicesOf({
     return { choices, isListed: true }
   }
   if (holds !== 'choice' || choicesFrom === 'record') return {}
+  const takesOthers = isOn(settings.bcreate)
   if (choicesFrom !== 'design') {
     const { datasource, valuename, labelname } = settings
     const columns = {
@@ -321,7 +327,7 @@ function choicesOf({
       code: textIn(valuename),
       name: textIn(labelname),
     }
-    return { choiceRows: columns.dataSet && columns.code ? columns : undefined }
+    return { choiceRows: columns.dataSet && columns.code ? columns : undefined, takesOthers }
   }
   const choices = recordsIn<{ value?: unknown; label?: unknown }>(settings.options).map(
     ({ value, label }) => ({
@@ -329,7 +335,7 @@ function choicesOf({
       name: textIn(label ?? value),
     }),
   )
-  return { choices, isListed: choices.length > 0 && !isOn(settings.bcreate) }
+  return { choices, isListed: choices.length > 0 && !takesOthers, takesOthers }
 }
 
 function referenceOf(options: Record<string, unknown>): DesignReference | undefined {

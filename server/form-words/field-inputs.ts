@@ -78,10 +78,15 @@ export function writtenChoices(inputs: readonly DesignInput[]): FieldChoice[] {
   return [...new Map(offered.map((choice) => [JSON.stringify([choice.code, choice.name]), choice])).values()]
 }
 
-/** All that a field can hold; nothing where some form takes any text. */
-export function closedChoices(inputs: readonly DesignInput[]): ModelField['choices'] {
+/** Whether people may write words of their own beside what a field offers. */
+export const takesOthers = (inputs: readonly DesignInput[]): boolean =>
+  inputs.some((input) => input.takesOthers)
+
+/** All that a field offers; nothing where some form takes any text. */
+export function chosenOnly(inputs: readonly DesignInput[]): ModelField['choices'] {
   const written = writtenChoices(inputs)
-  return written.length && inputs.every(({ isListed }) => isListed) ? written : undefined
+  const isChosen = inputs.every((input) => input.isListed || input.takesOthers)
+  return written.length && isChosen ? written : undefined
 }
 
 /** For those who read codes: one with several names stays a code, as it may mean something else in each form. */

@@ -10,7 +10,7 @@ import type { Source } from '../company/source'
 import { columnOf, findField, holdsText } from '../company/where'
 import type { Sql } from '../core/database'
 import type { Caller } from '../rights/forms'
-import { closedChoices, inputsOf, sourcesIn, type FieldInput } from './field-inputs'
+import { chosenOnly, inputsOf, sourcesIn, takesOthers, type FieldInput } from './field-inputs'
 import { offeredSource } from './queried-choices'
 
 export type HeldColumn = 'code' | 'name' | 'other'
@@ -60,13 +60,13 @@ export function valuesOfModel(caller: Caller, model: DataModel): ValuesOf {
     fields: readonly ModelField[],
   ): HeldValues | undefined {
     const { name } = field
-    if (field.choices) return listed(field.choices, true)
-    if (field.type === 'flag') return listed(yesOrNo, true)
+    if (field.type === 'flag' && !field.choices) return listed(yesOrNo, true)
 
     const inputsAt = (other: string) => inputs.get(fieldPath(body, other)) ?? []
     const own = inputsAt(name)
+    if (field.choices) return listed(field.choices, !takesOthers(own))
     const choices = own.flatMap((input) => input.choices ?? [])
-    if (choices.length) return listed(choices, closedChoices(own) !== undefined)
+    if (choices.length) return listed(choices, !takesOthers(own) && chosenOnly(own) !== undefined)
     if (!holdsText(field)) return undefined
 
     const { source: reference, lenders } = sourcesIn(fields, inputsAt)(name)

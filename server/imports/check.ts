@@ -25,6 +25,7 @@ import { fieldsOfFiles, keysOf, linkField, type FilledField, type Importer, type
 import { givenRow, isEmptied, noteFilled } from './filled'
 import { leftEmpty, rowComputer } from './formulas'
 import type { SheetRow } from './limits'
+import { refusedTexts } from './patterns'
 
 /** A row of an import, with values by the names of its fields. */
 export interface ImportRow extends ImportMarks {
@@ -134,6 +135,7 @@ export async function checkRows(
     await eachInPieces(rows, (row) => hasBody(row, name) && lacking.delete(heads.get(row.link_id) ?? row))
     await eachInPieces(lacking, (row) => addFault(row, say`“${title}”不能为空`))
   }
+  await checkPatterns(rows, fields)
   await checkTwins(db, model, heads.values())
   const left = leftEmpty(caller, model, fields, { filled, empty }).map(({ title }) => title)
   const unasked = fields.flatMap(({ name, title, isAskedSometimes }) =>
@@ -435,9 +437,30 @@ function readValue(field: ImportField, value: unknown): unknown {
     return valueToClient(type, storedValue(field, offered ?? plainValue(field, value)))
   }
   const codeOf = finderOf(choices)
-  return chosenIn(field, String(value).trim(), codeOf)
-    .map((part) => codeOf(part) ?? refuse(say`“${title}”没有选项[${typed(shortened(part.trim()))}]`))
-    .join(',')
+  const codes = chosenIn(field, String(value).trim(), codeOf).map((text) => {
+    const part = text.trim()
+    const own = field.takesOthers ? part : undefined
+    return codeOf(part) ?? own ?? refuse(say`“${title}”没有选项[${typed(shortened(part))}]`)
+  })
+  return field.takesOthers ? storedValue(field, codes.join(',')) : codes.join(',')
+}
+
+/** What the form refuses when it is saved there. */
+async function checkPatterns(rows: readonly ImportRow[], fields: readonly ImportField[]): Promise<void> {
+  for (const { name, title, patterns } of fields) {
+    const asked = patterns.filter((pattern) => pattern !== undefined)
+    if (!asked.length || asked.length < patterns.length) continue
+    for await (const batch of batchesOf(rows, name)) {
+      const refused = refusedTexts(
+        asked,
+        batch.map((row) => String(row[name])),
+      )
+      if (!refused) break
+      for (const row of batch)
+        if (refused.has(String(row[name])) && !cellFault({ title }, row[name]))
+          addFault(row, say`“${title}”格式不正确`)
+    }
+  }
 }
 
 /** Records whose own name is taken: by a stored one, or by another record of the file. */

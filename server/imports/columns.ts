@@ -108,7 +108,13 @@ function columnSettings(field: ImportField): { type: string; [setting: string]: 
   const { min = '', max = '', length = '' }: Record<string, unknown> = (!others.length && limits) || {}
   if (filled?.by === name)
     return { type: '参照', reftype: filled.type, brefcheck: filled.takesOthers ? '否' : '是' }
-  if (choices) return { type: '枚举', enumlist: choices, ...(isSeveral && { multiple: true }) }
+  if (choices)
+    return {
+      type: '枚举',
+      enumlist: choices,
+      ...(isSeveral && { multiple: true }),
+      mayAdd: field.takesOthers,
+    }
   if (isNumber(field)) return { type: sourceTypes.number, digital: precision, min, max }
   return { type: columnTypeOf(field), length, edittype: textEditor }
 }

@@ -8,10 +8,11 @@ import { columnFor, decimalsOf, sectionsOf, type DataModel, type ModelField } fr
 import type { Db } from '../core/database'
 import {
   asOffered,
-  closedChoices,
+  chosenOnly,
   inputsOf,
   severalIn,
   sourcesIn,
+  takesOthers,
   writtenChoices,
 } from '../form-words/field-inputs'
 import { speakingForms, type Caller } from '../rights/forms'
@@ -35,9 +36,13 @@ export interface ImportField extends ModelField {
   writtenOn?: (text: string) => Date | undefined
   /** What the inputs of the forms let in. One that sets no limits lets in everything. */
   limits: (InputLimits | undefined)[]
+  /** The same of the forms that texts must have, as regular expressions. */
+  patterns: (string | undefined)[]
   /** The form that all of them give its texts, and the editor that has them, too. */
   textForm?: TextForm | undefined
   textEditor?: EditType | undefined
+  /** People may write words of their own beside its choices. */
+  takesOthers: boolean
   /** What forms call its values, where it takes others, too, or several of them. */
   offered?: ModelField['choices']
   /** Why these can't be read: nobody knows then which texts are names. */
@@ -134,7 +139,8 @@ export function importFields({ db, formid }: Importer<{ db: Db }>, model: DataMo
       return {
         ...field,
         ...(isSeveral && { isSeveral }),
-        choices: choices ?? (field.type === 'text' ? closedChoices(own) : undefined),
+        choices: choices ?? (field.type === 'text' ? chosenOnly(own) : undefined),
+        takesOthers: takesOthers(own),
         former: { title: inSection(field.title), choices: field.choices ?? [] },
         precision: decimalsOf(field) ?? agreed(own.map(({ precision }) => precision)),
         datePattern: agreed(own.map(({ datePattern }) => datePattern)),
@@ -144,6 +150,7 @@ export function importFields({ db, formid }: Importer<{ db: Db }>, model: DataMo
         required,
         isAskedSometimes: field.value === undefined && !required && own.some(({ demanded }) => demanded),
         limits: own.map(({ limits }) => limits),
+        patterns: own.map(({ pattern }) => pattern),
         ...(field.type === 'text' && {
           textForm: common(own.map(({ limits }) => (limits?.kind === 'text' ? limits.textForm : undefined))),
           textEditor: common(own.map(({ textEditor }) => textEditor)),

@@ -390,9 +390,9 @@ it('counts a merged amount once, and takes a merged price for each line', async 
 
 it('holds values to what the form takes: its references, limits and decimals', async () => {
   const { result, result1, remarks } = await upload('customer', [
-    ['客户编码', '客户名称', '业务员编码', '业务员', '信用额度', '等级'],
-    ['NEW1', '甲', 'lina', '', 1234.567, 'A 重点'],
-    ['NEW2', '乙', '', '何俊', '', 'Z'],
+    ['客户编码', '客户名称', '业务员编码', '业务员', '信用额度', '等级', '电话'],
+    ['NEW1', '甲', 'lina', '', 1234.567, 'A 重点', 13800138000],
+    ['NEW2', '乙', '', '何俊', '', 'Z', '1380x'],
     ['NEW3', '丙', 'ghost', '', -500],
     ['NEW4', '丁', '', '无名氏', 0],
     ['NEW5', '戊', 'sunyue', '何俊', ''],
@@ -401,10 +401,11 @@ it('holds values to what the form takes: its references, limits and decimals', a
     ['参照', undefined],
     ['数字', 2],
     ['枚举', undefined],
+    ['文本', undefined],
   ])
   expect(result.map((row) => [row.csales, row.csalesname, row.icredit, row.cerror_msg])).toEqual([
     ['lina', '李娜娜', 1234.57, ''],
-    ['hejun', '何俊', '', '“等级”没有选项[Z]'],
+    ['hejun', '何俊', '', '“等级”没有选项[Z]；“电话”格式不正确'],
     ['ghost', '', -500, '“业务员编码”[ghost]不存在；“信用额度”不能小于 0'],
     ['', '无名氏', 0, '“业务员”[无名氏]不存在'],
     ['sunyue', '何俊', '', '“业务员编码”[sunyue]与“业务员”[何俊]不符'],
@@ -424,6 +425,34 @@ it('says where a cell names several choices, which pages show by their names', a
   const { result, result1 } = await upload('order', [['附加服务'], ['上门安装、旧物回收']])
   expect(result1).toMatchObject([{ type: '枚举', multiple: true }])
   expect(result).toMatchObject([{ cservices: 'install,recycle' }])
+})
+
+it('takes what people may add to the choices of a form, among names that it has', async () => {
+  const select = (field: string, options?: object[]) => ({
+    type: 'select',
+    field,
+    title: field,
+    options: { multiple: 1, bcreate: 1, options },
+  })
+  const list = [select('cservices'), select('cmemo', [{ value: 'a', label: '易碎' }])]
+  const datasets = [{ kind: 'datamodel', code: 'order', model: 'order' }]
+  storeFormFile(server.db, 'own', {
+    title: '单据',
+    datasets,
+    design: { form: {}, list },
+  } as unknown as FormFile)
+  onTestFinished(() => void forms.delete('own'))
+  const { result, result1 } = await upload(
+    'order',
+    [
+      ['cservices', 'cmemo'],
+      ['清洗、上门安装', '易碎、怕晒'],
+    ],
+    { formid: 'own' },
+  )
+  expect(result1).toMatchObject([{ mayAdd: true }, { type: '枚举', mayAdd: true }])
+  expect(result).toMatchObject([{ cservices: '清洗,install', cmemo: 'a,怕晒' }])
+  expect(String(result[0]?.cerror_msg)).not.toMatch(/选项/)
 })
 
 it('takes no more stars than a form gives', async () => {
@@ -461,7 +490,7 @@ it.each([
     [],
   ],
 ])('finds the titles below %s', async (_what, above, merged) => {
-  const { result, result1 } = await upload('customer', [...above, ['NEW1', '甲', '138', '云砚市']], {
+  const { result, result1 } = await upload('customer', [...above, ['NEW1', '甲', '138001', '云砚市']], {
     merged,
   })
   expect(result1.map(({ title }) => title).slice(0, 2)).toEqual(['客户编码', '客户名称'])
@@ -1033,7 +1062,7 @@ it('knows the records of a file that was corrected in its middle, until they are
 it('fills in anew what belongs to a customer and a product whose codes are corrected, but keeps what the file says', async () => {
   const { result } = await upload('order', [
     ['客户编码', '电话', '商品编码', '数量', '单价'],
-    ['C0001', '555', 'P0101', 5811, ''],
+    ['C0001', '555 555', 'P0101', 5811, ''],
   ])
   const corrected = result.map((row) => ({ ...row, ccustomer: 'C0002', 'order_lines.cproduct': 'P0102' }))
   expect((await save('order', corrected)).result).toEqual([])
@@ -1042,7 +1071,7 @@ it('fills in anew what belongs to a customer and a product whose codes are corre
      from vo_order o join vb_order_lines on headid = o.keyid where iquantity = 5811`,
   )
   const [meant] = server.db.all(
-    `select c.cname as ccustomername, ccontact, '555' as cphone, p.cname as cproductname, iprice
+    `select c.cname as ccustomername, ccontact, '555 555' as cphone, p.cname as cproductname, iprice
      from vo_customer c, vo_product p where c.ccode = 'C0002' and p.ccode = 'P0102'`,
   )
   expect(stored).toEqual(meant)

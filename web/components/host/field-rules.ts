@@ -52,19 +52,14 @@ export function ruleOf(control: ControlDescriptor, { required, mustFill, isEmpty
 export const formFault = (control: ControlDescriptor, value: unknown): string =>
   matches(control, value) ? '' : '格式不正确'
 
-/** The preset "微信号" as designs hold it would take minutes to refuse a long text. The other pattern means the same. */
-const quickForms: Readonly<Record<string, string>> = {
-  '^[a-zA-Z]([-_a-zA-Z0-9]{5,19})+$': '^[a-zA-Z][-_a-zA-Z0-9]{5,}$',
-}
-
 /** A pattern that can't be read is the designer's fault and stops nobody. */
-function matches({ regex, title = '' }: ControlDescriptor, value: unknown): boolean {
-  if (!regex || isUnfilled(value)) return true
+function matches(control: ControlDescriptor, value: unknown): boolean {
+  const { pattern } = fieldOf(control)
+  if (!pattern || isUnfilled(value)) return true
   try {
-    const pattern = String(regex)
-    return new RegExp(quickForms[pattern] ?? pattern).test(String(value))
+    return new RegExp(pattern).test(String(value))
   } catch (error) {
-    void alertBox(say`${title}正则表达式不正确${failureText(error)}`)
+    void alertBox(say`${control.title ?? ''}正则表达式不正确${failureText(error)}`)
     return true
   }
 }

@@ -25,6 +25,8 @@ export interface FileColumn extends Row {
   enumlist?: { name: string; code: unknown }[]
   /** Several of them. */
   multiple?: boolean
+  /** Others may be written there, too. */
+  mayAdd?: boolean
   reftype?: string
   /** What the columns filled by one reference have in common. */
   refflag?: string
@@ -133,10 +135,10 @@ function editorOf(column: FileColumn, referInfoOf: ReferInfoOf): Partial<GridCol
     }
     case '枚举': {
       const options = (column.enumlist ?? []).map(({ name, code }) => ({ label: name, value: code }))
-      const { multiple } = column
+      const { multiple, mayAdd: bcreate } = column
       return {
         edittype: 'select',
-        options: { options: { bremote: 0, options, ...(multiple && { multiple }) } },
+        options: { options: { bremote: 0, options, ...(multiple && { multiple }), bcreate } },
       }
     }
     case '参照': {
