@@ -1,7 +1,9 @@
 import { latest } from '@common/latest'
 import { parseRecord } from '@common/record-text'
-import { knownCodes, valuesIn } from '@common/values-in'
+import { fieldOf } from '@common/fields/field'
+import { codesIn, knownCodes, valuesIn } from '@common/values-in'
 import { tellFailure } from '@/lib/tell-failure'
+import { getLang } from '@/lib/translation'
 import type { Row } from '@/components/host'
 import { choicesIn } from '@/components/host/column-names'
 import { dataSetNear, rowsIn } from '@/components/host/data-set-at'
@@ -26,19 +28,27 @@ function readRows(value: unknown, field = ''): Row[] {
 const dataSetRows = (item: FormItem, code: unknown): Row[] =>
   readRows(dataSetNear(item, code) ?? item.remotedata?.[textOf(code)])
 
-/** What its record holds and the control offers no longer. It has the name of the data model, and stays within reach. */
+/**
+ * What its record holds and the control offers no longer, by the names that it has there or in the data model: it stays
+ * within reach. Several values in a field that takes one alone by now are one choice.
+ */
 function formerChoices(item: FormItem, offered: readonly Choice[]): Choice[] {
   const { choices = [] } = modelItem(item) ?? {}
   if (!choices.length) return []
-  const { target, parentrow, form } = item
-  const { field = '' } = item.config
-  const known = knownCodes(choices.map(({ code }) => code))
-  const values = [target[field], parentrow ? undefined : form.record.storedhead[field]]
-  const held = values.flatMap((value) => (Array.isArray(value) ? value : valuesIn(textOf(value), known)))
-  const isIn = (codes: readonly unknown[], code: string) => codes.some((one) => textOf(one) === code)
-  return choices
-    .filter(({ code }) => isIn(held, code) && !offered.some(({ value }) => textOf(value) === code))
-    .map(({ code, name }) => ({ value: code, label: name }))
+  const { target, parentrow, form, config } = item
+  const { field = '' } = config
+  const own = new Map(offered.map(({ value, label }) => [textOf(value), textOf(label)]))
+  const names = new Map([...choices.map(({ code, name }) => [code, name] as const), ...own])
+  const known = knownCodes(names.keys())
+  const { isSeveral } = fieldOf(config)
+  const held = [target[field], parentrow ? undefined : form.record.storedhead[field]].flatMap((value) =>
+    Array.isArray(value) ? value.map(textOf) : isSeveral ? valuesIn(textOf(value), known) : textOf(value),
+  )
+  return [...new Set(held)].flatMap((value) => {
+    const codes = codesIn(value, known)
+    const label = codes.map((code) => getLang(names.get(code) ?? code)).join(getLang('、'))
+    return own.has(value) || !codes.some(known.has) ? [] : { value, label }
+  })
 }
 
 const searches = new WeakMap<object, ReturnType<typeof latest>>()
