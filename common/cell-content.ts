@@ -1,5 +1,6 @@
 import { isTimeAlone, readDate } from './read-date'
 import { mostDigits } from './read-number'
+import { shownNumber } from './rounding'
 
 /** What a cell of a workbook holds. Sheets know no time zone: the UTC parts of a date are what the cell shows. */
 export type CellContent = string | number | boolean | Date | undefined
@@ -22,14 +23,30 @@ export const longestCellText = 32_767
 
 const secondsOfDay = 86_400
 
+const dayZero = Date.UTC(1899, 11, 30)
+const daysUntil = (date: Date) => (date.getTime() - dayZero) / 1000 / secondsOfDay
+
 /** The date that a day number stands for, in the same form as dates of cells. */
 export function dateOfDayNumber(days: number): Date {
-  return new Date(Date.UTC(1899, 11, 30) + Math.round(days * secondsOfDay) * 1000)
+  return new Date(dayZero + Math.round(days * secondsOfDay) * 1000)
+}
+
+/**
+ * Cells for dates take any number for a day: 5.3 for a morning of 1900, and the year 2027 or the month 202705 for days of
+ * 1905 and 2454. Where a field can't well mean these, the number that was typed.
+ */
+export function typedCell(cell: CellContent, pattern = 'yyyy/MM/dd'): CellContent {
+  if (!(cell instanceof Date)) return cell
+  const number = Number(shownNumber(daysUntil(cell)))
+  const isYear = /^y+$/i.test(pattern) && number >= 1900 && number < 2100
+  const isMonth = /M$/.test(pattern) && number > 190_000 && number < 210_000
+  const isPointed = number > 1 && number < 10_000 && /\.\d\d?$/.test(String(number))
+  return isYear || isMonth || isPointed ? number : cell
 }
 
 /** Sheets take the days before March 1900 for others. */
 export function dayNumberOf(date: Date): number | undefined {
-  const days = (date.getTime() - Date.UTC(1899, 11, 30)) / 1000 / secondsOfDay
+  const days = daysUntil(date)
   return days > 60 ? days : undefined
 }
 

@@ -1,5 +1,12 @@
 import { isDash, isEmptyText } from '../../common/blank'
-import { dateOfCell, hasLostDigits, isCellError, noResult, type CellContent } from '../../common/cell-content'
+import {
+  dateOfCell,
+  hasLostDigits,
+  isCellError,
+  noResult,
+  typedCell,
+  type CellContent,
+} from '../../common/cell-content'
 import { foldCase } from '../../common/fold-case'
 import { withinBounds, type InputLimits } from '../../common/input-limits'
 import { isPartOfDay, isTwoDates, orderFinder } from '../../common/read-date'
@@ -398,8 +405,9 @@ function faultOf(title: string, limits: InputLimits, value: unknown): Words | un
 const longestFigure = 100
 
 /** What a cell says in words or in a form of its own, as records are sent. */
-function plainValue(field: ImportField, value: unknown): unknown {
+function plainValue(field: ImportField, content: unknown): unknown {
   const { textForm, title } = field
+  const value = isDay(field) ? typedCell(content as CellContent, field.datePattern) : content
   if (textForm) return textForm.read(value as CellContent) ?? refuse(say`“${title}”：${textForm.fault}`)
   // Texts say what the sheet shows: 0.3, not 0.30000000000000004.
   const text = String(isNumber(field) ? value : shownNumber(value)).trim()

@@ -3,7 +3,7 @@ import type { DataModel } from '../company/model'
 import { choicesOf } from '../company/value-words'
 import { linkField, type ImportField } from './fields'
 
-/** As text, codes keep their leading zeros. */
+/** As text, codes keep their leading zeros, and years and months are no days. */
 const asText = '@'
 const formats: Partial<Record<ImportField['type'], string>> = {
   number: 'General',
@@ -27,7 +27,7 @@ export function writeTemplate(
       title: word(field.title),
       comment: noteOf(field, word),
       fill: field.required ? requiredColour : optionalColour,
-      format: formats[field.type] ?? asText,
+      format: (!field.datePattern && formats[field.type]) || asText,
     })),
   ]
   const pieces: Uint8Array[] = []

@@ -5,6 +5,7 @@ import {
   hasLostDigits,
   isCellError,
   mayLackZero,
+  typedCell,
   type CellContent,
 } from '@common/cell-content'
 import type { GridColumn } from '@common/design'
@@ -85,7 +86,8 @@ const formOf = (column: GridColumn, dataSets?: Row): ValueForm => ({
 const isDay = ({ kind }: ValueForm) => !['text', 'number', 'choice'].includes(kind)
 
 /** A cell as its column means it. What that doesn't take stays as it is: the grid tells the user. */
-function importedValue(cell: CellContent, form: ValueForm): unknown {
+function importedValue(content: CellContent, form: ValueForm): unknown {
+  const cell = isDay(form) ? typedCell(content, form.pattern) : content
   // A look-up of an empty cell gives 0, which is no date.
   if (isDay(form) && cell === 0) return ''
   const { pattern, kind } = form
@@ -93,10 +95,10 @@ function importedValue(cell: CellContent, form: ValueForm): unknown {
   if (isDay(form) && mayLackZero(cell, pattern)) return `${String(cell)}/${String(cell)}0`
   const hasTime = kind === 'datetime' || kind === 'time'
   const date = isDay(form) && typeof cell !== 'string' ? dateOfCell(cell, { pattern, hasTime }) : undefined
-  const content = date ? getDateTime(date) : plainContent(cell)
-  if (kind === 'number' && isCounted(content)) return content
-  const { value, fault } = readValue(content, form)
-  return (fault ? content : value) ?? ''
+  const entered = date ? getDateTime(date) : plainContent(cell)
+  if (kind === 'number' && isCounted(entered)) return entered
+  const { value, fault } = readValue(entered, form)
+  return (fault ? entered : value) ?? ''
 }
 
 /** Errors, and numbers that have lost their end, stand for no value: the importer names them. */
