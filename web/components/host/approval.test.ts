@@ -43,7 +43,7 @@ beforeEach(() => {
 })
 
 function formOf(data: object = {}, members: Partial<FormHost> = {}): FormHost {
-  const host = fakeHost([approval], {
+  const host = fakeHost([rules, approval], {
     formid: 'f',
     voucherinfo: { voucherno: 'request', bodys: ['lines'], autocode: false },
     approvehead: {},
@@ -55,7 +55,7 @@ function formOf(data: object = {}, members: Partial<FormHost> = {}): FormHost {
     refreshList: vi.fn(),
     ...members,
   })
-  Object.assign(host.data, { keyid: '7', cversion: 'v1', cstate: '审批中', ...data })
+  Object.assign(host.data, { keyid: '7', cversion: 'v1', cstate: '审批中', lines: [], ...data })
   return host
 }
 
@@ -275,6 +275,17 @@ test.each<[string, Partial<HostState>, string]>([
   await Object.assign(formOf(), state).commitVoucher(true)
   expect(messages.toast.warning).toHaveBeenCalledWith(text)
   expect(callOperation).not.toHaveBeenCalled()
+})
+
+test('a record that lacks what its form has come to demand is submitted once it is there, and taken back at any time', async () => {
+  const host = formOf({}, { rules: { memo: [{ required: true, message: '备注不能为空' }] } })
+  await host.commitVoucher(true)
+  expect(messages.toast.warning).toHaveBeenCalledWith('备注不能为空')
+  expect(callOperation).not.toHaveBeenCalled()
+  await host.commitVoucher(false)
+  host.data.memo = '急用'
+  await host.commitVoucher(true)
+  expect(sent('sysrun_flowcommit').map((asked) => asked?.comtype)).toEqual(['0', '1'])
 })
 
 test('urging sends a readable note and shows at once; a failure keeps the dialog', async () => {

@@ -1,4 +1,5 @@
 import { say, typed } from '@common/sentence'
+import { asMarkup } from '@/kit/escape'
 import { withBusy } from '@/lib/busy'
 import { uuid } from '@/lib/format/keys'
 import { confirm, toast } from '@/lib/messages'
@@ -8,6 +9,7 @@ import type { ApprovalState } from '../approval'
 import { carryOut, type Act } from '../acts'
 import { isEditing } from '../edits'
 import type { FormFeature } from '../host'
+import { contentProblems } from '../record/checks'
 import { changeState, shownContent } from './change-state'
 
 type Members =
@@ -59,6 +61,8 @@ export const submitting: FormFeature<Pick<ApprovalState, Members>> = (host) => {
       const { keyid: key, zolva_approve_urgent: urgent } = host.data
       if (!key) return toast.warning('单据数据不存在')
       if ((await host.pending.settled()) !== 'whole') return
+      const [problem] = submit ? contentProblems(host) : []
+      if (problem !== undefined) return toast.warning(asMarkup(problem).replaceAll('\n', '<br/>'))
       await alone(async () => {
         const plain = submit ? '确定要进行提交操作吗' : '确定要进行撤销操作吗'
         // Whoever came to decide may take "submit" for that.

@@ -22,7 +22,7 @@ import { headInputsOf, withParts } from '../parts'
 import type { UploadControl } from '../registries'
 import { cellSources } from './cell-sources'
 import { lineFaults } from './line-rules'
-import type { SavedBody } from './request'
+import { bodiesNow, type SavedBody } from './request'
 import {
   areHidden,
   fileFieldOf,
@@ -49,6 +49,19 @@ const checks: readonly Check[] = [
 /** What keeps a record from being saved, found one after another: who takes the first one stops the search there. */
 export function* saveProblems(host: FormHost, bodies: readonly SavedBody[]): Generator<string> {
   for (const check of checks) yield* check(host, bodies)
+}
+
+/**
+ * The same of a stored record before it goes on to others: its fields may have become required since. All of its lines
+ * count, and not only changed ones.
+ */
+export function* contentProblems(host: FormHost): Generator<string> {
+  const wholeBody = (body: SavedBody): SavedBody => ({
+    ...body,
+    rows: body.all.map((row, place) => ({ row, place, sent: row })),
+  })
+  yield* headRules(host)
+  yield* savedBodies(host, bodiesNow(host).map(wholeBody))
 }
 
 function* headRules(host: FormHost): Generator<string> {
