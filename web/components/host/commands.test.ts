@@ -344,25 +344,30 @@ test('a page that begins with a new record leaves the cursor where somebody has 
   holdKeyboard(undefined)
 })
 
-test('a copy is of the day, and names who copies in the fields that nobody fills in', async () => {
+test('a copy is of its own day and user, with what goes with them, but for what the customer brings', async () => {
   const maker = (field: string) => [field, head(field, '@@maker')] as const
   const host = formOf({
     headitems: {
-      ...Object.fromEntries(['cperson', 'hidden', 'csales', 'csalesname'].map(maker)),
+      ...Object.fromEntries(['cperson', 'csalesname', 'ccarer'].map(maker)),
+      ...Object.fromEntries(['csales', 'ccustomer', 'ddue'].map((field) => [field, head(field)])),
       ddate: head('ddate', '@@date'),
-      ddue: head('ddue'),
     },
     headInputs: [
-      { type: 'text', field: 'cperson', options: { breadonly: true } },
+      { type: 'text', field: 'cperson' },
       { type: 'refer', field: 'csalesname', options: { retfield: 'csales,csalesname' } },
+      { type: 'refer', field: 'ccustomer', options: { retfield: 'ccustomer,ccarer' } },
     ],
     transLateValue: (value) => (value === '@@maker' ? '吴芳菲' : value === '@@date' ? '2027/01/02' : value),
+    // As the reference brings it to the default.
+    setReferFieldValues: async () => void (host.data.csales = 'wufangfei'),
   })
-  const names = { cperson: '李娜', hidden: '李娜', csales: '李娜', csalesname: '李娜' }
-  const copied = { ...names, ddate: '2026/12/10', ddue: '2026/12/17' }
-  answer({ data: { head: [copied] } })
+  const kept = { ccustomer: 'C1', ccarer: '李娜', ddue: '2026/12/17' }
+  answer({
+    data: { head: [{ ...kept, cperson: '李娜', csalesname: '李娜', csales: 'lina', ddate: '2026/12/10' }] },
+  })
   await host.copyVoucher('7')
-  expect(host.data).toMatchObject({ ...copied, cperson: '吴芳菲', hidden: '吴芳菲', ddate: '2027/01/02' })
+  const own = { cperson: '吴芳菲', csalesname: '吴芳菲', csales: 'wufangfei', ddate: '2027/01/02' }
+  expect(host.data).toMatchObject({ ...kept, ...own })
 })
 
 test('paging asks before it leaves unsaved data, and keeps it when there is no next record', async () => {

@@ -17,7 +17,7 @@ import { recordLimitValues } from './limit-values'
 import { inputsOnPage } from './on-page'
 import { displayColumns } from './record/ask'
 import { beginRows } from './record/changes'
-import { closedUserFields, dayFields, firstToFill, startRows } from './record/defaults'
+import { fieldsOfEntry, firstToFill, startRows } from './record/defaults'
 import { readRecord } from './record/read'
 import { awaitedFields } from './references'
 import { confirmLoss } from './unanswered'
@@ -154,8 +154,7 @@ export const commands: FormFeature<Commands> = (host) => {
       const data = reply.result?.data
       if (data?.head) {
         const copied = readRecord(host, [], allChanged(data))
-        // The copy is entered today, and by its own user, who couldn't correct that.
-        for (const field of [...dayFields(host), ...closedUserFields(host)]) delete copied[field]
+        for (const field of fieldsOfEntry(host)) delete copied[field]
         Object.assign(host.data, copied)
       }
       void nextTick(() => startTyping())

@@ -149,21 +149,31 @@ function fieldsWithDefault(host: FormHost, isMeant: (text: string) => boolean): 
   )
 }
 
-/** The fields of the head with which a new record says who enters it. */
-export const userFields = (host: FormHost): string[] =>
-  fieldsWithDefault(host, (text) => userMacros.split(',').some((macro) => text.includes(macro)))
+const namesUser = (text: string) => userMacros.split(',').some((macro) => text.includes(macro))
 
-/** Those with which it says when it was entered. */
-export const dayFields = (host: FormHost): string[] => fieldsWithDefault(host, isOfTheDay)
+/** The fields of the head with which a new record says who enters it. */
+export const userFields = (host: FormHost): string[] => fieldsWithDefault(host, namesUser)
+
+/** The fields that are filled by what is entered into some others. */
+const filledBy = (host: FormHost, entered: readonly string[]): string[] => [
+  ...headInputsOf(host)
+    .filter(({ field = '' }) => entered.includes(field))
+    .flatMap((control) => fieldOf(control).filledFields),
+  ...entered.flatMap((field) => namesIn(host.headitems[field]?.retfield)),
+]
+
+/** What a copy has from its own day and user, and not from its original: also what goes with that by a reference. */
+export function fieldsOfEntry(host: FormHost): string[] {
+  const own = fieldsWithDefault(host, (text) => isOfTheDay(text) || namesUser(text))
+  const others = Object.keys(host.headitems).filter((field) => !own.includes(field))
+  const copied = new Set(filledBy(host, others))
+  return [...own, ...filledBy(host, own)].filter((field) => !copied.has(field))
+}
 
 /** The fields that name the user and that nobody fills in, also not by a reference. */
 export function closedUserFields(host: FormHost): string[] {
-  const open = headInputsOf(host).filter((control) => fieldOf(control).isOpen)
-  const filledBy = (control: ControlDescriptor) => {
-    const { field = '' } = control
-    return [field, ...fieldOf(control).filledFields, ...namesIn(host.headitems[field]?.retfield)]
-  }
-  const filled = new Set(open.flatMap(filledBy))
+  const open = headInputsOf(host).flatMap((control) => (fieldOf(control).isOpen ? (control.field ?? []) : []))
+  const filled = new Set([...open, ...filledBy(host, open)])
   return userFields(host).filter((field) => !filled.has(field))
 }
 
