@@ -748,7 +748,7 @@ it('demands what each record shows, and gives a title to the field that the form
       type: 'card',
       key: 'card',
       visibleformula: "return this.form.data.cmemo === '展会'",
-      cols: [control('caddress', { title: '展位号', options })],
+      cols: [control('ddelivery', { title: '进场日期', options })],
     },
   ]
   const datasets = [{ kind: 'datamodel', code: 'order', model: 'order' }]
@@ -763,7 +763,7 @@ it('demands what each record shows, and gives a title to the field that the form
     formid: 'fair',
   })
   expect(result).toMatchObject([{ cmemo: '婚礼', cerror_msg: '' }])
-  expect(remarks.unasked).toEqual(['展位号'])
+  expect(remarks.unasked).toEqual(['进场日期'])
 })
 
 it('names what stays empty in some records only', async () => {

@@ -9,6 +9,7 @@ interface Customer {
   ccontact: string
   cphone: string
   ccity: string
+  caddress: string
   csales: string
   csalesname: string
 }
@@ -52,7 +53,7 @@ export function rows(count = 2000): StartRow[] {
       ccontact: customer.ccontact,
       cphone: customer.cphone,
       ccity: customer.ccity,
-      caddress: `${customer.ccity}仓储路 ${1 + (index % 88)} 号`,
+      caddress: customer.caddress,
       ddelivery: day.add(7, 'day').format('YYYY-MM-DD'),
       cpayment: pick(['monthly', 'cash', 'monthly', 'quarterly'], index),
       cservices: pick(['', 'install,upstairs', '', 'upstairs', 'recycle'], index),
