@@ -51,6 +51,16 @@ it('counts as sold and owed, on all boards, what has been approved and has come 
   expect(same).toEqual(['business_screen.customer'])
 })
 
+it('names each seller once, as they are called now', async () => {
+  server.db.run(`update vo_order set csalesname = '孙悦然', cstate = '通过', ddate = date('now', 'localtime')
+    where ccode = (select max(ccode) from vo_order where csales = 'sunyue')`)
+  const shown = await figures()
+  for (const name of ['sales_board.sellers', 'sales_board.people', 'business_screen.people']) {
+    const text = JSON.stringify(shown[name])
+    expect([name, text.includes('孙悦然'), text.includes('孙悦"')]).toEqual([name, true, false])
+  }
+})
+
 it('has in stock what its movements add up to', () => {
   const differing = `select p.ccode from vo_product p left join stock_moves on cproduct = p.ccode
     group by 1 having istock <> sum(iquantity)`

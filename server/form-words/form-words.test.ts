@@ -88,7 +88,7 @@ test('a choice has the name of the form in which its record is open', async () =
 
 test('an import follows the form in which somebody does it, and no suspended one', async () => {
   // The customer would bring one.
-  server.db.run('update vo_customer set caddress = ''')
+  server.db.run("update vo_customer set caddress = ''")
   form('old', { ...written('大箱', '小箱') }, { stopuse: 1, required: 1 })
   form('new', written('整托', '整箱'), { required: 1 })
   const faults = async (formid?: string) => (await checked([''], formid)).result.map((row) => row.cerror_msg)

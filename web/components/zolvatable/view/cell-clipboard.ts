@@ -24,7 +24,7 @@ import type { CursorFocus } from './keys'
 /** What a copied cell says: all of its value, in words that cells of its kind take. */
 function copiedText(grid: Grid, row: Row, column: GridColumn): string | CopiedNumber {
   const { field = '' } = column
-  if (columnKind(column).isComputed) return textOf(grid.cellValue(row, column))
+  if (columnKind(column).isComputed) return textOf(grid.cellText(row, column))
   const value = editorOf(grid, row, field)?.typedText() ?? row[field]
   if (isBlank(value) || isFileColumn(column)) return ''
   if (isNumberColumn(column) && Number.isFinite(Number(value)))
