@@ -2,19 +2,19 @@ import { nodesOnCycles, sizeFault } from '../../common/flow/graph'
 import type { RuleFlow } from '../../common/flow/rules'
 import { say } from '../../common/sentence'
 import type { DataModel } from '../company/model'
-import type { Db } from '../core/database'
 import { refuse } from '../core/operation'
 import { oneAfterAnother } from '../core/said'
+import type { Caller } from '../rights/forms'
 import { idleNodes } from '../rules/rules'
 
 /** Refuses rules that can't be run, and names the nodes. */
-export async function checkRuleFlow(db: Db, flow: RuleFlow, model: DataModel): Promise<void> {
+export async function checkRuleFlow(caller: Caller, flow: RuleFlow, model: DataModel): Promise<void> {
   if (!flow.nodeList.length) refuse('规则流程中没有节点')
   const tooLarge = sizeFault(flow)
   if (tooLarge) refuse(tooLarge)
   const onCycles = nodesOnCycles(flow)
   const cyclic = flow.nodeList.find(({ id }) => onCycles.has(id))
   if (cyclic) refuse(say`${say`节点[${cyclic.meta.title ?? cyclic.meta.name ?? ''}]`}存在重复连线`)
-  const idle = await idleNodes(db, flow, model)
+  const idle = await idleNodes(caller, flow, model)
   if (idle.length) refuse(oneAfterAnother(idle))
 }

@@ -9,7 +9,7 @@ import { mayUse } from '../core/rights'
 import { oneAfterAnother } from '../core/said'
 import { saveShared, stamped } from '../core/stamps'
 import { readLongFlow, sentGraph } from '../flows/flow'
-import { allowedRecord, formsWithModel, mayOpen, namedModel } from '../rights/forms'
+import { allowedRecord, formsWithModel, mayOpen, namedModel, type Caller } from '../rights/forms'
 import { idleNodes } from '../rules/rules'
 import { checkMap } from './check-map'
 import { checkRuleFlow } from './check-rules'
@@ -36,16 +36,16 @@ function findFlow(db: Db, code: string, kind?: StoredFlow['kind']): StoredFlow {
 /** A map with 300 nodes names the fields of their models too. */
 const flowLimit = 20 * 1024 * 1024
 
+const undrawn = '{"nodeList":[],"linkList":[]}'
+
 /** What a designer of rules has to know although they are stored. */
-async function noticeOf(db: Db, { kind, model }: StoredFlow, graph: string) {
-  const idle =
-    kind === 'rules' && (await idleNodes(db, await readLongFlow<RuleFlow>(graph), findModel(db, model)))
-  if (!idle || !idle.length) return undefined
-  const said = say`保存单据时不会按以下节点检查：${oneAfterAnother(idle)}`
+async function noticeOf(caller: Caller, { kind, model: code }: StoredFlow, graph: string) {
+  const model = companyOf(caller.db).models.get(code)
+  if (kind !== 'rules' || !model) return undefined
+  const idle = await idleNodes(caller, await readLongFlow<RuleFlow>(graph || undrawn), model)
+  const said = idle.length ? say`保存单据时不会按以下节点检查：${oneAfterAnother(idle)}` : ''
   return { notice: String(said), said }
 }
-
-const undrawn = '{"nodeList":[],"linkList":[]}'
 
 const saving = (name: 'sysrun_saveflowmap' | 'sysrun_saveruleflow', kind: StoredFlow['kind']) =>
   operation(
@@ -60,7 +60,7 @@ const saving = (name: 'sysrun_saveflowmap' | 'sysrun_saveruleflow', kind: Stored
       const flow = findFlow(context.db, flowcode, kind)
       const row = { table: 'flow_maps', key: { code: flowcode } }
       const graph = await sentGraph(data)
-      const notice = await noticeOf(context.db, flow, graph)
+      const notice = await noticeOf(context, flow, graph)
       return reply({ stamp: saveShared(row, { graph }, sent, context), ...notice })
     },
   )
@@ -79,14 +79,16 @@ export const flowMapOperations = [
   operation(
     'sysrun_getruleflow',
     { fields: { flowcode: required }, right: 'designer' },
-    ({ flowcode }, { db }) => {
-      const { graph, title, model, stamp } = findFlow(db, flowcode, 'rules')
+    async ({ flowcode }, context) => {
+      const flow = findFlow(context.db, flowcode, 'rules')
+      const { graph, title, model, stamp } = flow
       const named = {
         cflowname: title,
         cvoucherno: model,
-        cvouchername: companyOf(db).models.get(model)?.title,
+        cvouchername: companyOf(context.db).models.get(model)?.title,
       }
-      return reply({ result: { cflowdata: graph, ...named }, stamp: String(stamp) })
+      const notice = await noticeOf(context, flow, graph)
+      return reply({ result: { cflowdata: graph, ...named }, stamp: String(stamp), ...notice })
     },
   ),
   saving('sysrun_saveflowmap', 'map'),
@@ -95,10 +97,11 @@ export const flowMapOperations = [
   operation(
     'sysrun_testflowmap',
     { fields: { flowcode: required }, right: 'designer' },
-    async ({ flowcode }, { db }) => {
+    async ({ flowcode }, context) => {
+      const { db } = context
       const { kind, model, graph } = findFlow(db, flowcode)
       if (kind === 'map') await checkMap(db, await readLongFlow<FlowMap>(graph || undrawn))
-      else await checkRuleFlow(db, await readLongFlow<RuleFlow>(graph || undrawn), findModel(db, model))
+      else await checkRuleFlow(context, await readLongFlow<RuleFlow>(graph || undrawn), findModel(db, model))
       return reply({})
     },
   ),

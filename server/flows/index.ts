@@ -23,6 +23,7 @@ import { newestLines, noteAction } from '../records/log'
 import { checkShown, readHead, readRecord, setState } from '../records/store'
 import { allowedModel, allowedRecord, checkButton, ownForm } from '../rights/forms'
 import { hasTask } from '../rights/task-access'
+import { withQueries } from '../rules/queries'
 import type { SignerPlace, SignerRule } from './engine'
 import { addSigners, decide, handOver, holdUp, urge, type Decision, type TaskName } from './decisions'
 import { definitionOperations, trialOf } from './definitions'
@@ -176,7 +177,9 @@ export const flowOperations = [
       const form = ownForm(formid, { db, user }, key)
       if (!form.models.includes(model.code)) refuse(say`这张表单不能提交${model.title}`)
       const submission = { key, form: form.id, urgent, stamp }
-      await withOutside(context, (submitter) => submit(db, model, submission, submitter))
+      await withQueries(context, () =>
+        withOutside(context, (submitter) => submit(db, model, submission, submitter)),
+      )
       return undefined
     },
   ),

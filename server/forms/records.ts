@@ -46,6 +46,7 @@ import {
   visibleRecords,
   type Caller,
 } from '../rights/forms'
+import { withQueries } from '../rules/queries'
 import { choiceOperations } from './choices'
 import { addDisplayColumns } from './displays'
 import { endDraft } from './drafts'
@@ -245,11 +246,13 @@ export const recordOperations = [
         return saved
       }
       const edit = { editkey, attempt: Number(attempt) || 0, unanswered, removed: filedel }
-      return db.transaction(() => {
-        const key = saveRecordOnce(db, model, received, { ...saver, ...edit }, save)
-        endDraft(values.tempkeyid, { newid: values.tempnewid, attempt: values.tempattempt }, context)
-        return { KeyID: key }
-      })
+      return withQueries(context, () =>
+        db.transaction(() => {
+          const key = saveRecordOnce(db, model, received, { ...saver, ...edit }, save)
+          endDraft(values.tempkeyid, { newid: values.tempnewid, attempt: values.tempattempt }, context)
+          return { KeyID: key }
+        }),
+      )
     },
   ),
 

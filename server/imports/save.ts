@@ -15,6 +15,7 @@ import { fromJsonLines, toJsonLines } from '../files/json-lines'
 import { noteNames } from '../files/record-files'
 import { noteAction } from '../records/log'
 import { checkRowCount, refuseLostField, saveRecord } from '../records/store'
+import { withQueries } from '../rules/queries'
 import { checkRows, type ImportRow } from './check'
 import type { Importer } from './fields'
 import { wholeRow } from './filled'
@@ -290,7 +291,7 @@ async function saveRecords(
 
   for await (const groups of batchesOf(fromJsonLines<ImportRow[]>(createReadStream(files.sound)), tried)) {
     for (let next = 0; next < groups.length; await yieldToOthers())
-      await whenFree(db, () => (next = saveSome(groups, next)))
+      await withQueries(context, () => whenFree(db, () => (next = saveSome(groups, next))))
   }
 }
 

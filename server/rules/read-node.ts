@@ -15,6 +15,8 @@ import { readDay } from '../core/dates'
 import { guest, refuse } from '../core/operation'
 import { valuesOfModel, type HeldValues, type ValuesOf } from '../form-words/held-values'
 import { storedTest } from '../form-words/stored-constant'
+import { readExpression, type Named } from './expression'
+import { queryOf } from './queries'
 
 /** What the record of a key breaks, in the designer's words. */
 export type Check = (key: string) => Words[]
@@ -26,13 +28,16 @@ export function nodeReader(db: Db, model: DataModel): (node: RuleNode) => Check 
     const { params = [], rules = [] } = data
     if (prop === 'start' || prop === 'end') return () => []
     if (prop === 'sqlvalidate') {
-      const tests = rules.map((rule) => lookupOf(db, model, rule))
+      const tests = rules.map((rule) =>
+        rule.linktype === 'sql' ? queryOf(db, model, { title, sql: rule.sql }) : lookupOf(db, model, rule),
+      )
       const broken = say`不符合业务规则“${typed(title)}”`
       return (key) => (tests.every((finds) => finds(key)) ? [] : [broken])
     }
     if (prop !== 'vovalidate') return refuse('本服务器只运行校验，不运行这类节点')
-    const parameters = new Map(
-      params.map((param, index) => [param.paraname ?? '', parameterOf(param, `v${index}`, model, valuesOf)]),
+    const parameters = new Map<string, Parameter>()
+    params.forEach((param, index) =>
+      parameters.set(param.paraname ?? '', parameterOf(param, `v${index}`, { model, valuesOf, parameters })),
     )
     const checks = rules.map((rule) => checkOf(db, model, rule, parameters, title))
     return (key) => checks.flatMap((check) => check(key))
@@ -55,13 +60,23 @@ const aggregates: Partial<Record<string, (column: string) => string>> = {
   min: (column) => `min(nullif(${column}, ''))`,
 }
 
-function parameterOf(param: RuleParameter, name: string, model: DataModel, valuesOf: ValuesOf): Parameter {
-  const { paraname = '', paratype = '', tabtext = '', field: source = '' } = param
+interface Known {
+  model: DataModel
+  valuesOf: ValuesOf
+  /** Those above it, which an expression can name. */
+  parameters: ReadonlyMap<string, Parameter>
+}
+
+function parameterOf(param: RuleParameter, name: string, { model, valuesOf, parameters }: Known): Parameter {
+  const { paraname = '', paratype = '', paravalue = '', tabtext = '', field: source = '' } = param
   if (!paraname.trim()) refuse('有参数没有名称')
   const title = say`参数[${typed(paraname)}]`
   const under = (field: Omit<ModelField, 'name' | 'title'>) => ({ ...field, name, title: paraname })
   if (!paratype) return fixedValue(param, title, under)
-  if (paratype === 'expression') refuse(say`${title}是表达式，本服务器不运行`)
+  if (paratype === 'expression') {
+    const { type, ...value } = readExpression(...expressionOf(paravalue, model, parameters))
+    return { field: under({ type }), value }
+  }
   if (paratype === 'head') {
     const field = recordFields(model).get(source) ?? refuse(say`${title}没有选择表头字段`)
     const value = { text: `head.${columnOf(field)}`, values: [] }
@@ -75,6 +90,20 @@ function parameterOf(param: RuleParameter, name: string, model: DataModel, value
   if (isComputed && !isNumber(field)) refuse(say`${title}的字段不是数字`)
   const text = `(select ${aggregate(columnOf(field))} from ${bodyTableOf(body)} where headid = head.keyid)`
   return { field: under(isComputed ? { type: 'number' } : field), value: { text, values: [] } }
+}
+
+/** The script, and what it can name. The editor writes the record's fields with its title, which may hold any sign. */
+function expressionOf(
+  script: string,
+  model: DataModel,
+  parameters: ReadonlyMap<string, Parameter>,
+): [string, Named] {
+  const fields = Array.from(recordFields(model).values(), (field) => {
+    const value: Sql = { text: `head.${columnOf(field)}`, values: [] }
+    return [`head.${field.name}`, { field, value }] as const
+  })
+  const above = Array.from(parameters, ([name, parameter]) => [`params.${name}`, parameter] as const)
+  return [script.replaceAll(`${model.title}.`, 'head.'), new Map([...fields, ...above])]
 }
 
 function fixedValue(
@@ -163,8 +192,7 @@ function checkOf(
 
 /** Whether another model has a record such as this one asks for; one with lines, for each of them. */
 function lookupOf(db: Db, model: DataModel, rule: QueryRule): (key: string) => boolean {
-  const { linktype, voucherno = '', conditions = [] } = rule
-  if (linktype === 'sql') refuse('本服务器不运行SQL语句')
+  const { voucherno = '', conditions = [] } = rule
   const other = companyOf(db).models.get(voucherno) ?? refuse(say`数据模型[${voucherno}]不存在`)
   const lines = conditions.filter(isWritten).map(readLine)
   if (!lines.length) refuse('没有条件')

@@ -33,6 +33,11 @@ const params: RuleParameter[] = [
   { paraname: '总价', paratype: 'sum', tabtext: '订单明细', field: 'iprice' },
   { paraname: '最贵', paratype: 'max', tabtext: '订单明细', field: 'iprice' },
   { paraname: '上限', paratype: '', dbtype: 'number', paravalue: '1,000' },
+  ...[
+    ['应付', 'return 销售订单.idiscount * params.总价 + 0.1'],
+    ['半数', '销售订单.idiscount / 2'],
+    ['说明', "销售订单.cmemo || (params.总价 > 1 ? '大' : '小') + Math.round(params.总价 * 10)"],
+  ].map(([paraname, paravalue]): RuleParameter => ({ paraname, paravalue, paratype: 'expression' })),
 ]
 
 const order = {
@@ -82,13 +87,18 @@ it.each<[isKept: boolean, condition: string, conclusion: string, head?: object]>
   [true, '', '总价 <= 0.3'],
   [false, '', '最贵 > 0.2'],
   [true, '', '上限 = 1000'],
+  [true, '', '应付 = 2.8'],
+  [true, '', '应付 = 0.1', { idiscount: '' }],
+  [true, '', '半数 = 4.5'],
+  [true, '', '说明 = 小3'],
+  [false, '说明 = 合同', '上限 = 1', { cmemo: '合同' }],
 ])(
   'a record is saved (%s) where "%s" demands "%s" of it',
   async (isKept, condition, conclusion, head = {}) => {
     const rules = [
       { conditions: [line(condition)], validates: [{ ...line(conclusion), errmsg: '请先问财务 <b>' }] },
     ]
-    expect((await draw(nodeOf('vovalidate', { params, rules }))).notice).toBeUndefined()
+    expect((await draw(nodeOf('vovalidate', { params, rules }))).notice).toBe('')
     const count = () => db.one('select count(*) as n from vo_order')?.n
     const before = Number(count())
     expect((await save(head)).msg).toBe(isKept ? '' : '请先问财务 <b>')
@@ -119,22 +129,39 @@ it.each<[isKept: boolean, change: object, products?: string[]]>([
   },
 )
 
+const submit = (key: string) =>
+  call('sunyue', 'sysrun_flowcommit', { vo: 'order', key, comtype: '1', formid: 'order' })
+
 it('whoever submits what was saved before is held to the rules, too', async () => {
   await draw()
   const { result } = await save({})
-  const submit = () =>
-    call('sunyue', 'sysrun_flowcommit', { vo: 'order', key: result.KeyID, comtype: '1', formid: 'order' })
   const rules = [{ validates: [{ ...line('折扣 <= 5'), errmsg: '折扣太高' }] }]
   await draw(nodeOf('vovalidate', { params, rules }))
-  expect((await submit()).msg).toBe('折扣太高')
+  expect((await submit(result.KeyID)).msg).toBe('折扣太高')
   await draw()
-  expect((await submit()).msg).toBe('')
+  expect((await submit(result.KeyID)).msg).toBe('')
+})
+
+it.each([
+  [true, {}],
+  [false, { ccustomer: 'nobody' }],
+  [false, { cmemo: '见合同' }],
+  [true, { cmemo: "见'合同" }],
+])('a record is saved (%s) where a query finds a row for it: %j', async (isKept, change) => {
+  const sql = `select 1 from vo_customer where ccode = {ccustomer} and '{cmemo}' <> '见合同'; -- 客户`
+  expect((await draw(nodeOf('sqlvalidate', { rules: [{ linktype: 'sql', sql }] }))).notice).toBe('')
+  const count = () => Number(db.one('select count(*) as n from vo_order')?.n)
+  const before = count()
+  const { msg, result } = await save(change)
+  expect(msg).toBe(isKept ? '' : '不符合业务规则“规则”')
+  expect(count()).toBe(before + Number(isKept))
+  if (isKept) expect((await submit(result.KeyID)).msg).toBe('')
 })
 
 it('what can not be run stops nobody, and its designer reads of it', async () => {
   const { notice } = await draw(
     nodeOf('sqlexec', {}, '记账'),
-    nodeOf('sqlvalidate', { rules: [{ linktype: 'sql', sql: 'select 1' }] }, '查询'),
+    nodeOf('sqlvalidate', { rules: [{ linktype: 'sql', sql: 'select password from people' }] }, '查询'),
     nodeOf('vovalidate', { params, rules: [{ validates: [line('折 = 1')] }] }, '半成品'),
   )
   expect(notice).toMatch(/节点\[记账\].*节点\[查询\].*节点\[半成品\]：参数\[折\]不存在/)

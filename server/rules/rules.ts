@@ -5,8 +5,10 @@ import { companyOf } from '../company/company'
 import type { DataModel } from '../company/model'
 import type { Db } from '../core/database'
 import { refuse } from '../core/operation'
-import { eachInPieces } from '../core/pace'
+import type { Caller } from '../rights/forms'
+import { yieldToOthers } from '../core/pace'
 import { oneAfterAnother } from '../core/said'
+import { withQueries } from './queries'
 import { nodeReader } from './read-node'
 
 /** By model. */
@@ -42,12 +44,18 @@ export function checkRules(db: Db, { code }: Pick<DataModel, 'code'>, key: strin
 }
 
 /** The nodes that can't be run, each with the reason. */
-export async function idleNodes(db: Db, { nodeList }: RuleFlow, model: DataModel): Promise<Sentence[]> {
-  const read = nodeReader(db, model)
+export async function idleNodes(
+  caller: Caller,
+  { nodeList }: RuleFlow,
+  model: DataModel,
+): Promise<Sentence[]> {
+  const read = nodeReader(caller.db, model)
   const idle: Sentence[] = []
-  await eachInPieces(nodeList, (node) => {
-    const fault = faultIn(() => read(node))
+  for (const node of nodeList) {
+    await yieldToOthers()
+    // No record has this key.
+    const fault = await withQueries(caller, () => faultIn(() => read(node)('')))
     if (fault) idle.push(say`${say`节点[${node.meta.title ?? node.meta.name ?? ''}]`}：${fault}`)
-  })
+  }
   return idle
 }

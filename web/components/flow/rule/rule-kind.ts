@@ -208,13 +208,9 @@ export function createRuleKind(): FlowKind<RuleMeta> {
   function queryRows(index: number): PanelRow[] {
     const at = (key: keyof QueryRule) => `data.rules.${index}.${key}`
     return [
+      { label: '没有找到符合条件的记录时，单据不能保存', editor: heading() },
       { label: '查询类型', path: at('linktype'), editor: buttons(['sql', 'SQL语句'], ['vo', '数据模型']) },
       { label: '数据模型', path: at('voucherno'), editor: own(modelField), when: is(at('linktype'), 'vo') },
-      {
-        label: '没有找到符合条件的记录时，单据不能保存',
-        editor: heading(),
-        when: is(at('linktype'), 'vo'),
-      },
       {
         label: '条件集合',
         path: at('conditions'),
@@ -239,6 +235,7 @@ export function createRuleKind(): FlowKind<RuleMeta> {
       },
       {
         label: 'SQL语句',
+        note: '{字段名}是单据表头的值',
         path: at('sql'),
         editor: area(2),
         placeholder: '请输入SQL语句',
