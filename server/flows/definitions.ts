@@ -24,6 +24,7 @@ import { agree, agreeAll, start } from './engine'
 import { readFlow, sentGraph, type Flow } from './flow'
 import { approvalRecords } from './history'
 import { knownTo, rolesOf } from './missing'
+import { stopsOf } from './obstacles'
 import { nowhere } from './outside'
 import { finish, type FlowInstance, type Outcome } from './steps'
 import { isWaiting, storedTask, type StoredTask } from './task'
@@ -213,7 +214,9 @@ export const definitionOperations = [
       const draft = mayUse(user, 'designer') ? draftOf(db, voucherno) : undefined
       const stamp = stampOf(db, draftRow(voucherno))
       const cflowdata = draft ?? publishedOf(db, voucherno) ?? refuse('', { stamp })
-      return reply({ result: { cflowdata }, stamp, inuse: inUse(db, voucherno) })
+      const stops = mayUse(user, 'designer') ? stopsOf({ db, user }, model) : []
+      const said = stops.length ? say`正在使用的流程有误，请修改后发布：${oneAfterAnother(stops)}` : ''
+      return reply({ result: { cflowdata }, stamp, inuse: inUse(db, voucherno), notice: String(said), said })
     },
   ),
 

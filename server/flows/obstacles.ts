@@ -56,28 +56,31 @@ export function rightsFault(
 }
 
 /**
- * Where the form stops the approval of records that are submitted in it, by the flows that they take or are on, and where
- * new ones would pass with nobody asked, since their flow asks for what no form offers.
+ * Where approvals of a model stop, by the flows that records take or are on: in one form, or in all that speak for it. And
+ * where new records would pass with nobody asked, since their flow asks for what no form offers.
  */
-export function stopsIn(caller: Caller, form: string): Sentence[] {
+export function stopsOf(caller: Caller, model: DataModel, form?: string): Sentence[] {
   const { db } = caller
-  const stops = (formsOf(db).get(form)?.models ?? []).flatMap((code) => {
-    const model = companyOf(db).models.get(code)
-    if (!model?.flow) return []
-    const findObstacle = obstaclesIn(db, model, form)
-    const flows = flowsInUse(db, code).map(({ graph, newest }) => ({
-      flow: JSON.parse(graph) as Flow,
-      newest,
-    }))
-    const stops = flows
-      .flatMap(({ flow }) => flow.nodeList)
-      .flatMap((node) => {
-        const fault = rightsFault(say`节点“${nodeName(node)}”`, node.meta.data ?? {}, findObstacle)
-        return fault ? say`审批流程“${model.title}”：${fault}` : []
-      })
-    const taken = flows.filter(({ newest }) => newest)
-    const lookups = rememberedLookups(db)
-    return [...stops, ...taken.flatMap(({ flow }) => [...captionFaults(caller, flow, model, lookups)])]
-  })
-  return [...new Map(stops.map((stop) => [String(stop), stop])).values()]
+  const findObstacle = obstaclesIn(db, model, form)
+  const flows = flowsInUse(db, model.code).map(({ graph, newest }) => ({
+    flow: JSON.parse(graph) as Flow,
+    newest,
+  }))
+  const stops = flows
+    .flatMap(({ flow }) => flow.nodeList)
+    .flatMap((node) => {
+      const fault = rightsFault(say`节点“${nodeName(node)}”`, node.meta.data ?? {}, findObstacle)
+      return fault ? say`审批流程“${model.title}”：${fault}` : []
+    })
+  const taken = flows.filter(({ newest }) => newest)
+  const lookups = rememberedLookups(db)
+  const all = [...stops, ...taken.flatMap(({ flow }) => [...captionFaults(caller, flow, model, lookups)])]
+  return [...new Map(all.map((stop) => [String(stop), stop])).values()]
 }
+
+/** The same for all models of a form, whose records are submitted in it. */
+export const stopsIn = (caller: Caller, form: string): Sentence[] =>
+  (formsOf(caller.db).get(form)?.models ?? []).flatMap((code) => {
+    const model = companyOf(caller.db).models.get(code)
+    return model?.flow ? stopsOf(caller, model, form) : []
+  })

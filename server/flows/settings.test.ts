@@ -426,7 +426,12 @@ it('whoever gives a choice another value reads that the approval goes on asking 
   onTestFinished(async () => void (await save()))
   await save('1')
   expect(await publish(flowOf({ desc: '复核', incond: "cmemo = '加急'" }))).toBe('')
-  expect(await save('2')).toContain('节点“复核”的入口条件无效：“备注”的值不会是“1”，可以是：加急')
+  const told = '节点“复核”的入口条件无效：“备注”的值不会是“1”，可以是：加急'
+  expect(await save('2')).toContain(told)
+  const opened = (person: string) =>
+    call(person, 'sysrun_getflowdata', { voucherno: 'request', flowview: '0' })
+  expect(await opened('sheji')).toMatchObject({ notice: expect.stringContaining(told) as string })
+  expect(await opened('sunyue')).not.toHaveProperty('notice', expect.stringContaining(told))
 })
 
 const api = (path: string): Node => ({

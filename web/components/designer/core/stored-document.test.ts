@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { confirmRisk, toast } from '@/lib/messages'
+import { confirmRisk } from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
 import { createStoredDocument } from './stored-document'
 
@@ -57,14 +57,15 @@ test('a text that the page cannot read is told in words for its user', async () 
   expect([stored.state, stored.fault]).toEqual(['failed', new TransportError('garbled').message])
 })
 
-test('what the server has to add to an accepted save is read beside it', async () => {
-  const notice = '本服务器不运行业务规则'
+test('what the server says of what is stored holds until it says otherwise', async () => {
+  const replies = [{ notice: '本服务器不运行业务规则' }, {}, { notice: '' }]
   const stored = createStoredDocument({
-    read: async () => ({ text: '' }),
+    read: async () => ({ text: '', stamp: '1', ...replies.shift() }),
     take: () => undefined,
-    write: async () => ({ bsuc: true, notice }),
+    write: async () => ({ bsuc: true, stamp: '1', ...replies.shift() }),
   })
   await stored.load()
-  expect(await stored.save('rules')).toBe(true)
-  expect(toast.note).toHaveBeenCalledWith(notice)
+  const told = [stored.notice]
+  while (replies.length && (await stored.save('rules'))) told.push(stored.notice)
+  expect(told).toEqual(['本服务器不运行业务规则', '本服务器不运行业务规则', ''])
 })

@@ -12,6 +12,8 @@ export interface StoredDocument {
   /** "failed": what is stored could not be read, and a save would replace it. */
   state: 'loading' | 'ok' | 'failed'
   fault: string
+  /** What the server says of what is stored, such as that parts of it do nothing. */
+  notice: string
   isSaving: boolean
   /** Hands the stored text to the page; never rejects. */
   load(): Promise<void>
@@ -29,7 +31,7 @@ export interface StoredDocument {
 }
 
 interface DocumentStore {
-  read(): Promise<Stored & { text: string }>
+  read(): Promise<Stored & { text: string; notice?: string | undefined }>
   /** Shows the stored text; one that it can't read makes it throw. */
   take(text: string): void
   write(text: string, sent: SentSave): Promise<StampedReply>
@@ -54,13 +56,14 @@ export function createStoredDocument({ read, take, write }: DocumentStore): Stor
     }
     stored.state = 'ok'
     toast.done('保存成功')
-    if (reply.notice) toast.note(reply.notice)
+    stored.notice = reply.notice ?? stored.notice
     return true
   }
 
   const stored: StoredDocument = reactive<StoredDocument>({
     state: 'loading',
     fault: '',
+    notice: '',
     isSaving: false,
     get stamp() {
       return saves.stamp
@@ -75,6 +78,7 @@ export function createStoredDocument({ read, take, write }: DocumentStore): Stor
       try {
         const found = await read()
         saves.loaded(found)
+        stored.notice = found.notice ?? ''
         show(found.text)
         stored.state = 'ok'
       } catch (error) {

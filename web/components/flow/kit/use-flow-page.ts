@@ -41,7 +41,7 @@ export function useFlowPage<NodeMeta, LinkMeta>({
   const stored = createStoredDocument({
     async read() {
       const reply = await read()
-      return { text: storedFlow(reply) ?? JSON.stringify(blank()), stamp: reply.stamp }
+      return { text: storedFlow(reply) ?? JSON.stringify(blank()), stamp: reply.stamp, notice: reply.notice }
     },
     take(text) {
       steps.forget()
