@@ -48,6 +48,21 @@ test.each<[string, ControlDescriptor, string?, FormSettings?]>([
 })
 
 test.each([
+  ["if (['qty', 'price'].includes(field)) this.form.addUp()", true],
+  ["if (field === 'qty') this.form.addUp()", true],
+  ["if (field.split('$').pop() === 'qty') this.form.addUp()", false],
+  ["this.form.data.gold = this.form.columnSum('lines', 'qty')", false],
+])('the script of a pivoted grid that is told of "1$qty": %s', (valuechanged, isIdle) => {
+  const pivot = { type: 'table', title: '钟声', bpivot: 1, pivotcol: 'month', pivotcol1: 'qty', valuechanged }
+  const told = (control: ControlDescriptor) =>
+    [...gapsIn({ form: {}, list: [control] }, [head], formRenderers)].filter((gap) =>
+      gap.startsWith('交叉表'),
+    )
+  expect(told(pivot)).toHaveLength(Number(isIdle))
+  expect(told({ ...pivot, bpivot: 0 })).toEqual([])
+})
+
+test.each([
   ['1', ''],
   ['镀金', '关联表达式或事件脚本要比较选择项目的值，镀金 是名称，比较永远不成立'],
 ])('a choice that is asked for as "%s"', (asked, expected) => {

@@ -1,14 +1,15 @@
 import type { AnyNode } from 'acorn'
 import { lastName, parseScript, partsOf } from '@common/script-nodes'
-import type { ControlDescriptor, FormDesign } from '@common/design'
+import { isOn, type ControlDescriptor, type FormDesign } from '@common/design'
 import { shows } from '@/components/host/bodies'
 import { textOf } from '@/lib/format/text'
+import { scriptFault } from '@/lib/scripts/compile'
 import { isBroken } from '@/lib/scripts/events'
 import { choicesIn } from './choice-gaps'
 import type { DataSource } from './data-source'
 import { isVisibility, type DesignScript } from './design-scripts'
 import { isFilledBy } from './lost-sources'
-import { controlsIn } from './tree'
+import { controlsIn, titleOf } from './tree'
 import { storedFields, textAbout } from './unstored-fields'
 
 /** Scripts that run, and don't do what their designer meant. */
@@ -38,6 +39,10 @@ export function slipsIn(
     textAbout('关联表达式或事件脚本要比较选择项目的值，{0} 是名称，比较永远不成立', [
       ...new Set(read.flatMap(({ nodes }) => nodes.flatMap((node) => comparedName(node, inputs) ?? []))),
     ]),
+    textAbout(
+      '交叉表 {0} 的值变更事件收到的 field 是“列值$字段名”，请用 field.split("$").pop() 比较',
+      inputs.filter(waitsInVain).map(titleOf),
+    ),
     textAbout('关联表达式、事件脚本或监听中的字段 {0} 不存在，始终为空', [
       ...strangeFields(design, dataSources),
       ...strangeColumns(design, dataSources),
@@ -70,6 +75,21 @@ function comparedName(node: AnyNode, inputs: readonly ControlDescriptor[]): stri
   const text = String(given.value)
   const isStored = choices.some(({ value }) => textOf(value) === text)
   return !isStored && choices.some(({ label }) => label === text) ? text : undefined
+}
+
+/** The script of a pivoted grid asks for "qty" where it hears "January$qty". */
+function waitsInVain({ type, bpivot, pivotcol1, valuechanged }: ControlDescriptor): boolean {
+  const script = textOf(valuechanged)
+  if (type !== 'table' || !isOn(bpivot) || scriptFault(script) !== undefined) return false
+  const measures = textOf(pivotcol1).split(',')
+  const isField = (node: AnyNode) => node.type === 'Identifier' && node.name === 'field'
+  const isMeasure = (node: AnyNode) => node.type === 'Literal' && measures.includes(String(node.value))
+  return nodesOf(parseScript(script)).some(
+    (node) =>
+      /^(Binary|Call)Expression$|^Switch/.test(node.type) &&
+      partsOf(node).some(isField) &&
+      nodesOf(node).some(isMeasure),
+  )
 }
 
 /** `if (row.kind = '1')`, or `return data.kind = '1'` where the answer decides something. */
