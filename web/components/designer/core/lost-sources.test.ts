@@ -63,6 +63,21 @@ test.each<[string, ControlDescriptor, Partial<DataModelEntry>, string]>([
   ['a chart whose fields nobody knows', pie, {}, ''],
   ['a chart of a field that is gone', pie, { columns: ['sum'] }, '数据集没有要显示的字段：用途.total'],
   [
+    'a chart whose names are gone',
+    { ...pie, options: { ...pie.options, xfield: 'kind' } },
+    { columns: ['total'] },
+    '数据集没有要显示的字段：用途.kind',
+  ],
+  [
+    'a table with a column that is gone, one that a script fills and one that is hidden',
+    {
+      ...{ type: 'table', title: '用途', datasource: 'Sums', rowbind: 'row.share = 1' },
+      cols: [{ field: 'total' }, { field: 'kind' }, { field: 'share' }, { field: 'old', visible: false }],
+    },
+    { columns: ['total'] },
+    '数据集没有要显示的字段：用途.kind',
+  ],
+  [
     'a chart from another page',
     pie,
     { modelcode: 'others' },

@@ -1,5 +1,6 @@
 import { isNamedIn } from '@common/data-set-names'
-import { isOn, rowControls, walkControls, type ControlDescriptor } from '@common/design'
+import { isOff, isOn, rowControls, walkControls, type ControlDescriptor } from '@common/design'
+import { drawnFields } from '@common/fields/column-kinds'
 import { fieldOf } from '@common/fields/field'
 import type { Renderers } from '@/components/formitem/renderers'
 import { drawnSources } from '@/components/host/bodies'
@@ -41,13 +42,19 @@ export function lostSourcesText({
         ![name, name.toLowerCase()].some((written) => isBrought(written, control)),
     )
   const lackedFields = (control: ControlDescriptor) => {
-    const fields = kind.renderers.find(control.type).neededFields?.(control) ?? []
+    const columns = (control.cols ?? []).filter(({ visible }) => !isOff(visible))
+    const fields =
+      control.type === 'table'
+        ? columns.flatMap(drawnFields)
+        : (kind.renderers.find(control.type).neededFields?.(control) ?? [])
     const names = drawnSources(control)
     const query = datasource.find(({ modelcode, sourcecode = modelcode }) =>
       names.includes(sourcecode.toLowerCase()),
     )
-    const lacked = fields.map(textOf).filter((field) => field && query?.columns?.includes(field) === false)
-    return lacked.map((field) => `${titleOf(control)}.${field}`)
+    const lacked = fields
+      .map(textOf)
+      .filter((field) => field && query?.columns?.includes(field) === false && !isFilledBy(controls, field))
+    return [...new Set(lacked)].map((field) => `${titleOf(control)}.${field}`)
   }
   const inRows = rowControls(walkControls(controls.list))
   const shown = [...controlsIn(controls.list)].filter((control) => !inRows.has(control))

@@ -6,7 +6,7 @@ import type { ControlDefinition } from '../../control'
 import { widgetControl } from '../widget-control'
 import { startBars, startScatter, unsetBars, unsetScatter } from './checks'
 import { chartEvents } from './events'
-import { valueFields } from './value-fields'
+import { nameFields, valueFields } from './value-fields'
 
 /** All charts that draw one data set, once it is there. */
 function chart(
@@ -29,6 +29,7 @@ function chart(
   }
   return {
     ...control,
+    neededFields: (config) => [...valueFields(config), ...nameFields(config)],
     unset: (config) =>
       control.unset?.(config) ?? (isEmpty(config) ? '未设置要显示的值，不会显示' : undefined),
   }
