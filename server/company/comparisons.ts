@@ -1,4 +1,4 @@
-import type { ModelField } from './model'
+import { isNumber as holdsNumber, type ModelField } from './model'
 
 /**
  * Callers send every value as a text, and days with slashes. The words of the condition that a value stands in tell
@@ -22,8 +22,8 @@ const signs: [word: RegExp, isNumber: boolean][] = [
     false,
   ],
   [/^\d/, true],
-  [/^'/, false],
-  [choosing, true],
+  // In quotes a parameter stands for itself, too.
+  [/^'(?![:@{][^{}']+\}?'$)/, false],
 ]
 
 const unquoted = (name: string) => name.replace(/^["`[](.+).$/s, '$1')
@@ -71,8 +71,16 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = []) {
     return uses.length ? uses : [place]
   }
 
-  const isNumber = (expression: string[]): boolean =>
-    expression.some(isNumberName) || !!signs.find(([sign]) => expression.some((each) => sign.test(each)))?.[1]
+  const fieldsIn = (expression: string[]) =>
+    fields.filter(({ name }) => expression.some((each) => unquoted(each) === name))
+
+  function isNumber(expression: string[]): boolean {
+    if (expression.some(isNumberName)) return true
+    const sign = signs.find(([sign]) => expression.some((each) => sign.test(each)))
+    if (sign) return sign[1]
+    const read = fieldsIn(expression)
+    return read.length ? read.every(holdsNumber) : expression.some((each) => choosing.test(each))
+  }
 
   const known = new Map<string, boolean>()
   const named = [...words.keys()].filter((at) => /^(as|\))$/.test(word(at - 1)) && word(at) !== 'as')
@@ -91,7 +99,7 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = []) {
 
   function meetsNumber(place: number): boolean {
     const { others, isItself } = conditionAround(place)
-    return isItself && isNumber(others)
+    return isItself && !others.some((each) => /^(like|glob)$/.test(each)) && isNumber(others)
   }
 
   /** Whether all times of a day are meant, as in "moment <= :day". Where there may be none, `:day = ''` asks for that. */
@@ -114,7 +122,7 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = []) {
     const { start, end, others } = conditionAround(place)
     if (writesSlashes(start, end) || others.some((each) => namesSlashes(unquoted(each)))) return true
     if (others.some((each) => /^(date|datetime|replace|strftime)\(\)$/.test(each))) return false
-    const read = fields.filter(({ name }) => others.some((each) => unquoted(each) === name))
+    const read = fieldsIn(others)
     return read.length > 0 && read.every(({ type }) => type === 'text')
   }
 

@@ -123,7 +123,14 @@ it.each<
   ],
   [
     'codes',
-    ['ccode', "coalesce(ccode, '')", "max(ccode, '')", '(select ccode)', "iif(iamount, ccode, '')"],
+    [
+      'ccode',
+      "coalesce(ccode, '')",
+      "max(ccode, '')",
+      '(select ccode)',
+      "iif(iamount, ccode, '')",
+      '(select max(o.ccode) from visits o where o.ccode = v.ccode)',
+    ],
     [...equal, ...named.slice(0, 1), 'P in (X, X)'],
     Object.fromEntries(['10', '7', '007', '2026/1', '1.50'].map((code) => [code, `'${code}'`])),
   ],
@@ -132,12 +139,13 @@ it.each<
     [
       'iamount',
       'iamount * 1',
+      'abs(iamount)',
       'coalesce(iamount, 0)',
       '(select sum(o.iamount) from visits o where o.ccode = v.ccode)',
       '-iamount',
     ],
     [...equal, ...ordered, ...named, 'P between X and X'],
-    { '10': '10', '7': '7', '-10': '-10', '1.5': '1.5' },
+    { '10': '10', '7': '7', '-10': '-10', '1.5': '1.5', ' １０ ': '10', '¥7.00': '7', '1,000': '1000' },
   ],
 ])('binds values as the %s that they meet', (_, others, comparisons, values, alike) => {
   const wrong = others.flatMap((other) =>

@@ -1,4 +1,5 @@
 import { parameterName as name } from '../../common/parameter-name'
+import { readNumber } from '../../common/read-number'
 import { say, typed } from '../../common/sentence'
 import { valuesIn } from '../../common/values-in'
 import { textOf } from '../core/call'
@@ -61,8 +62,8 @@ const tokens = new RegExp(
 
 const isComment = (token: string) => /^(--|\/\*)/.test(token)
 
-/** As numbers are written; "007" is a code. */
-const numeral = /^-?(0|[1-9]\d{0,14})(\.\d+)?$/
+/** The number that a text is written for, as "100,000". "007" is a code, and "3楼" may be a name. */
+const amountIn = (value: SqlValue) => (/^\s*0\d|\p{L}/u.test(String(value)) ? undefined : readNumber(value))
 
 /** As pages write a day or a moment, also for a "like". The database has "2026-06-30". */
 const sentDay = /^%?\d{4}\/\d\d\/\d\d( \d\d:\d\d(:\d\d)?)?%?$/
@@ -120,8 +121,9 @@ export function bindParameters(
     parameterNames(token, isKnown).some((name) => !isMacro(name) && Object.hasOwn(given, name))
 
   function bindAt(place: number, token: string, value: SqlValue): string {
-    if (numeral.test(String(value)) && comparisons.meetsNumber(place))
-      return `cast(${bind(value)} as numeric)`
+    const amount = amountIn(value)
+    if (amount !== undefined && comparisons.meetsNumber(place))
+      return `cast(${bind(String(amount))} as numeric)`
     // What designers have set themselves is written as they want it, and nobody knows how other databases write days.
     if (connection || !isSent(token) || !sentDay.test(String(value))) return bind(value)
     const day = comparisons.hasSlashes(place) ? String(value) : String(value).replaceAll('/', '-')
