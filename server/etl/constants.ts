@@ -5,12 +5,25 @@ import { comparisonsIn } from '../company/comparisons'
 import { mapTokens, tokensOf } from '../company/parameters'
 import { momentsIn } from '../company/where'
 import type { Sql, SqlValue } from '../core/database'
-import { findColumn, kindOf, nameIn } from './columns'
+import { findColumn, kindOf, nameIn, type Column } from './columns'
 import { summedTexts, textFaults } from './compared-texts'
 import type { DataSet } from './data-set'
 
 /** Words stand among numbers and dates for a missing one, such as '待定'. */
 const isWord = (text: string) => text !== '' && readNumber(text) === undefined && readDate(text) === undefined
+
+/** A comparison with "{1}" for its constants, of which there may be several in the list of an "in". */
+const equality = /^((?:not )*)(.+?) (==?|<>|!=|(?:not )?in) (\{\d+\}|\( \{\d+\}(?: , \{\d+\})* \))$/i
+const reversed = /^((?:not )*)(\{\d+\}) (==?|<>|!=) (.+)$/i
+
+const literal = (value?: SqlValue) =>
+  typeof value === 'number' ? String(value) : `'${String(value).replaceAll("'", "''")}'`
+
+/** As they are stored. "~" comes after all times of a day, however they are written. */
+function timesIn(text: string): [first: string, last: string] | undefined {
+  const moments = momentsIn(text)
+  return moments && [moments[0].replace(' 00:00:00', ''), moments[1].replace(' 23:59:59', '~')]
+}
 
 /**
  * A designer's SQL, with its constants as the columns have their values beside which they stand. Where values have been made of
@@ -38,7 +51,26 @@ export function readConstants(
   })
   const read = [...constants]
   const pieces = new Map<number, string>()
-  const { conditionOf, isLastDay, takesSeveral } = comparisonsIn(tokens)
+  const words = tokens.map((token, place) => (constants[place] === undefined ? token : `{${place}}`))
+  const { conditionOf, isLastDay } = comparisonsIn(tokens)
+
+  /** Whoever asks for days by "=" or "in" means all their times, and by the empty text what is missing. */
+  function testEach(column: Column, start: number, end: number): void {
+    const testOf = (place: number): string => {
+      const times = kindOf(column) === 'date' && timesIn(String(constants[place]))
+      if (times) return `between '${times[0]}' and '${times[1]}'`
+      return constants[place] === '' && areMade ? 'is null' : `= ${literal(read[place])}`
+    }
+    const condition = words.slice(start, end).join(' ').replace(reversed, '$1$4 $3 $2')
+    const [, before = '', own = '', sign = '', others = ''] = equality.exec(condition) ?? []
+    const tests = Array.from(others.matchAll(/\d+/g), ([place]) => testOf(Number(place)))
+    if (tests.every((test) => test.startsWith('='))) return
+    const left = own.replace(/\{(\d+)\}/g, (_, place: string) => literal(constants[Number(place)]))
+    for (let place = start; place < end; place++) pieces.set(place, '')
+    const not = /^(in|==?)$/i.test(sign) ? '' : 'not '
+    pieces.set(start, `${before}${not}(${tests.map((test) => `${left} ${test}`).join(' or ')})`)
+  }
+
   const warnings = tokens.flatMap((token, at) => {
     const found = columnNamed(nameIn(token))
     if (!found) return []
@@ -53,23 +85,16 @@ export function readConstants(
       if (constant === undefined) continue
       const text = String(constant)
       beside.push(text)
-      const sign = [place - 1, place + 1].find((each) => /^(==?|<>|!=)$/.test(tokens[each] ?? ''))
-      const isEqual = tokens[sign ?? -1]?.startsWith('=')
       if (column.type === 'number') read[place] = readNumber(constant) ?? constant
-      if (constant === '' && areMade && column.type !== 'text' && sign !== undefined)
-        pieces.set(place, 'null').set(sign, isEqual ? ' is ' : ' is not ')
       if (kindOf(column) !== 'date') continue
-      const moments = momentsIn(text)
       if (/%/.test(text)) read[place] = text.replaceAll('/', '-')
-      if (!moments) continue
-      // "~" comes after all times of the day, however they are written.
-      const [first, last] = [moments[0].replace(' 00:00:00', ''), moments[1].replace(' 23:59:59', '~')]
+      const [first, last] = timesIn(text) ?? []
+      if (first === undefined) continue
       const isPart = [place - 1, place + 1].some((each) => /^(like|\|\|)$/i.test(tokens[each] ?? ''))
       const part = unitIn(text) === 'month' ? first.slice(0, 7) : first
       read[place] = isPart ? part : isLastDay(place) ? last : first
-      if (sign === place - 1 && takesSeveral(place))
-        pieces.set(place, `'${first}' and '${last}'`).set(sign, isEqual ? ' between ' : ' not between ')
     }
+    if (column.type !== 'text') testEach(column, start, end)
     const isOrder = tokens.slice(start, end).some((each) => /^([<>]=?|between)$/i.test(each))
     return beside.some(isWord) ? [] : textFaults(found, { isOrder, constants: beside })
   })
