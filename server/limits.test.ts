@@ -44,15 +44,18 @@ it.each([
 it('lists records with endless texts, which can be opened, changed and deleted', async () => {
   server.db.run(`insert into vo_order (keyid, ccode, ddate, zolva_maker, csales, ccity, caddress, cmemo)
     select 'long' || value, 'long' || value, '2099-01-01', 'sunyue', 'sunyue',
-      iif(value = 2, 'data:' || printf('%.5000000c', 'x'), ''), 'data:' || printf('%.6000000c', 'x'),
+      iif(value = 2, 'data:image/png;base64,' || printf('%.5000000c', 'A'), ''), 'data:' || printf('%.6000000c', 'x'),
       printf('%.100000c', 'y') from json_each('[1, 2, 3]')`)
   server.db.run("insert into vb_order_lines (headid) values ('long1')")
   const asked = { typeid: 'order_list', limit: '3' }
   const answer = await server.ask('sysrun_getvolistdata', asked, chenhai)
   const { data } = answer.json<{ data: Record<'keyid' | 'ccity' | 'caddress' | 'cmemo', string>[] }>()
-  // The short ones are whole, and of the long ones what a page may show as a picture.
+  // The short ones are whole, and a picture has an address.
   expect(data.map(({ cmemo }) => cmemo.length)).toEqual([100_000, 100_000, 100_000])
-  expect(data.find(({ keyid }) => keyid === 'long2')?.ccity).toHaveLength(5_000_005)
+  const picture = data.find(({ keyid }) => keyid === 'long2')?.ccity ?? ''
+  const shown = await server.app.inject({ url: picture, headers: chenhai })
+  expect([shown.headers['content-type'], shown.rawPayload.length]).toEqual(['image/png', 3_750_000])
+  expect((await server.app.inject(picture)).statusCode).not.toBe(200)
   expect(data.filter(({ caddress }) => caddress.length > 5000)).toEqual([])
 
   const key = 'long1'
@@ -66,6 +69,7 @@ it('lists records with endless texts, which can be opened, changed and deleted',
   expect(await save({ ...head, ccity: '云砚' })).toMatchObject({ bsuc: true })
   const cut = data[0]?.caddress
   expect((await save({ caddress: cut })).msg).toContain('“送货地址”只有原文的开头部分')
+  expect((await save({ ccity: picture })).msg).toContain('只有原文的开头部分')
   expect(await save({ caddress: 'short' })).toMatchObject({ bsuc: true })
   expect(await call('sysrun_deletevo', { vo: 'order', key })).toMatchObject({ bsuc: true })
 })

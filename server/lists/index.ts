@@ -1,6 +1,7 @@
 import { dataSourceOperations } from './data-sources'
 import { exportOperations } from './exports'
 import { listOperations } from './lists'
+import { listPictureOperations } from './pictures'
 import { printOperations } from './printing'
 import { referOperations } from './refers'
 import { reportOperations } from './report'
@@ -10,6 +11,7 @@ export const allListOperations = [
   ...dataSourceOperations,
   ...exportOperations,
   ...listOperations,
+  ...listPictureOperations,
   ...printOperations,
   ...referOperations,
   ...reportOperations,

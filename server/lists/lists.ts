@@ -134,7 +134,12 @@ export const listOperations = [
         ...namedFields(source, source.identity),
       ])
       const pieces = source.said ? [{ name: source.said, title: '', type: 'text' } as const] : []
-      const rows = await readPage(context, selection, { fields: [...fields, ...pieces], limit, start })
+      const rows = await readPage(context, selection, {
+        fields: [...fields, ...pieces],
+        limit,
+        start,
+        kind: 'lists',
+      })
       const isWhole = start === 0 && rows.length < limit && !summed.length
       const { count: total, sums } = isWhole
         ? { count: rows.length, sums: {} }

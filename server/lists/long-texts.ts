@@ -1,6 +1,6 @@
 // A page of a list tells the length of a long text in place of it, which costs nothing to read. Then as many come whole
-// as there is room for, because scripts take values from these rows. Pictures are texts too, and have more room. Of the
-// others comes the beginning: nobody reads more in a list. So no record keeps the others from being shown.
+// as there is room for, because scripts take values from these rows. Of the others comes the beginning: nobody reads more
+// in a list. In place of a picture stands its address. So no record keeps the others from being shown.
 import { cutMark, cutText } from '../../common/cut-text'
 import type { ModelField } from '../company/model'
 import { columnOf, holdsText } from '../company/where'
@@ -12,8 +12,8 @@ const shownLength = 4000
 const longestWhole = shownLength * 4
 /** In bytes: the database reads the whole of a text for its beginning. */
 const mostRead = 40_000_000
-/** For a picture as large as a record may hold, and not for a page of them. */
-const roomOfPictures = 8_000_000
+/** A picture as its own text. */
+export const writtenPicture = /^data:image\/(png|jpe?g|gif|bmp|webp|svg)(?:\+xml)?[^,]{0,100}?(;base64)?,/i
 
 /** The column, with the length in bytes in place of a long text. */
 export function pageColumn(field: ModelField): string {
@@ -22,8 +22,6 @@ export function pageColumn(field: ModelField): string {
     ? `iif(octet_length(${column}) > ${longestWhole}, '${cutMark}' || octet_length(${column}), ${column}) as ${column}`
     : column
 }
-
-const pictureMark = 'data:'
 
 interface LongText {
   row: Row
@@ -34,20 +32,11 @@ interface LongText {
 /** The long texts of a page, by how much of them is read. */
 export interface LongTexts {
   whole: LongText[]
-  /** Those of them that are pictures come whole. */
-  maybePictures: LongText[]
   begun: LongText[]
 }
 
-interface Reader {
-  /** For whole texts, in bytes. */
-  room: number
-  /** Whether some page shows a column as a picture. Else nobody needs more of it than of other texts. */
-  mayBePicture: (name: string) => boolean
-}
-
-/** Finds them in rows of page columns. The shortest come first. */
-export function longTextsIn(rows: Row[], fields: ModelField[], { room, mayBePicture }: Reader): LongTexts {
+/** Finds them in rows of page columns. The shortest come first; the whole ones have so much room, in bytes. */
+export function longTextsIn(rows: Row[], fields: ModelField[], room: number): LongTexts {
   const names = fields.filter(holdsText).map(({ name }) => name)
   const found: LongText[] = []
   for (const row of rows) {
@@ -60,19 +49,7 @@ export function longTextsIn(rows: Row[], fields: ModelField[], { room, mayBePict
   }
   found.sort((one, other) => one.size - other.size)
   const whole = fitting(found, room)
-  const longer = found.slice(whole.length)
-  const drawn = new Set([...new Set(longer.map(({ name }) => name))].filter(mayBePicture))
-  const maybePictures = new Set(
-    fitting(
-      longer.filter(({ name }) => drawn.has(name)),
-      roomOfPictures,
-    ),
-  )
-  const begun = fitting(
-    longer.filter((text) => !maybePictures.has(text)),
-    mostRead,
-  )
-  return { whole, maybePictures: [...maybePictures], begun }
+  return { whole, begun: fitting(found.slice(whole.length), mostRead) }
 }
 
 /** As many of the first ones as there is room for. */
@@ -82,38 +59,36 @@ function fitting(texts: LongText[], room: number): LongText[] {
 }
 
 /** What is read of them, by the key that no two rows share. */
-export function longColumns({ whole, maybePictures, begun }: LongTexts, identity: string): Sql {
+export function longColumns({ whole, begun }: LongTexts, identity: string): Sql {
   const key = quoteName(identity)
-  const names = [...new Set([...whole, ...maybePictures, ...begun].map(({ name }) => name))]
+  const names = [...new Set([...whole, ...begun].map(({ name }) => name))]
   const keysIn = (texts: LongText[], name: string): SqlValue =>
     JSON.stringify(texts.filter((text) => text.name === name).map(({ row }) => row[identity]))
   const columns = names.map((name) => {
     const column = quoteName(name)
     return `case when ${key} in (select value from json_each(?)) then ${column}
-      when ${key} in (select value from json_each(?)) and substr(${column}, 1, 5) = '${pictureMark}' then ${column}
       when ${key} in (select value from json_each(?)) then substr(${column}, 1, ${shownLength}) end as ${column}`
   })
   return {
     text: columns.join(', '),
-    values: names.flatMap((name) => [
-      keysIn(whole, name),
-      keysIn(maybePictures, name),
-      keysIn([...maybePictures, ...begun], name),
-    ]),
+    values: names.flatMap((name) => [keysIn(whole, name), keysIn(begun, name)]),
   }
 }
 
 /** Puts what was read into the page. */
 export function fillLongTexts(
-  { whole, maybePictures, begun }: LongTexts,
+  { whole, begun }: LongTexts,
   identity: string,
   read: Row[],
+  addressOf: (key: SqlValue | undefined, field: string) => string,
 ): void {
   const byKey = new Map(read.map((row) => [row[identity], row]))
   const textOf = ({ row, name }: LongText) => byKey.get(row[identity] ?? null)?.[name] ?? ''
   for (const text of whole) text.row[text.name] = textOf(text)
-  const beginningOf = (text: LongText) => cutText(String(textOf(text)), shownLength - 1) || cutMark
-  for (const text of maybePictures)
-    text.row[text.name] = String(textOf(text)).startsWith(pictureMark) ? textOf(text) : beginningOf(text)
-  for (const text of begun) text.row[text.name] = beginningOf(text)
+  for (const text of begun) {
+    const beginning = String(textOf(text))
+    const address = writtenPicture.test(beginning) && addressOf(text.row[identity], text.name)
+    // With the mark no record takes it in place of the picture.
+    text.row[text.name] = address ? `${address}#${cutMark}` : cutText(beginning, shownLength - 1) || cutMark
+  }
 }

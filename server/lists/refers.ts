@@ -113,6 +113,7 @@ export const referOperations = [
         fields: namedFields(source, '*'),
         limit: asked.limit || 50,
         start: asked.start,
+        kind: 'refers',
       })
       return pageAsText(data, await countRows(context, selection))
     },
@@ -171,6 +172,7 @@ export const referOperations = [
       const rows = await readPage(context, selection, {
         fields: namedFields(source, '*'),
         limit: limit || 20,
+        kind: 'refers',
       })
       return bare({ data: rows })
     },

@@ -1,5 +1,5 @@
 import type { Condition } from '../../common/condition/parse'
-import { foldCase } from '../../common/fold-case'
+import { frameworkHandler } from '../../common/addresses'
 import { readNumber } from '../../common/read-number'
 import { storedNumber } from '../../common/rounding'
 import { say } from '../../common/sentence'
@@ -12,7 +12,7 @@ import { bindParameters, parameterNames } from '../company/parameters'
 import { holdingOf, joined, searchOf } from '../company/search'
 import type { Source } from '../company/source'
 import { columnOf, findField, holdsText, knownField, sharingOf, whereOf } from '../company/where'
-import type { Db, Row, Sql } from '../core/database'
+import type { Db, Row, Sql, SqlValue } from '../core/database'
 import type { SortEntry } from '../core/fields'
 import { refuse, refuseUnknown, type User } from '../core/operation'
 import { eachInPieces } from '../core/pace'
@@ -20,7 +20,6 @@ import { quoteName } from '../core/quote-name'
 import { valueToClient } from '../records/values'
 import { mayUseSource } from '../rights/access'
 import type { Caller } from '../rights/forms'
-import { formsOf } from '../rights/stored-forms'
 import { fillLongTexts, longColumns, longTextsIn, pageColumn, type LongTexts } from './long-texts'
 import { inReadingOrder, sortSteps, type SortStep } from './page-order'
 
@@ -55,14 +54,23 @@ interface Page {
   start?: number
 }
 
+/** A page as clients take it. */
+interface ClientPage extends Page {
+  /** For whole long texts, in bytes. */
+  room?: number
+  /** Where the source is found by whoever asks for the pictures that have no room. */
+  kind?: SourceKind
+}
+
 const mostPageRows = 1_000_000
 
 /** In bytes: a page is on its way and on the screen at once. */
 const roomOfPage = 1_000_000
 
 const sourceTitles = { lists: '列表', refers: '参照类型' }
+export type SourceKind = keyof typeof sourceTitles
 
-export function findSource(kind: keyof typeof sourceTitles, name: string, caller: Caller): Source {
+export function findSource(kind: SourceKind, name: string, caller: Caller): Source {
   const source = companyOf(caller.db)[kind].get(name.toLowerCase()) ?? refuseUnknown(sourceTitles[kind], name)
   return mayUseSource(source, caller) ? source : refuse('没有使用这项功能的权限')
 }
@@ -225,22 +233,23 @@ async function readColumns(
   })
 }
 
-/** Rows as clients take them, with as many whole long texts as there is `room` for, in bytes. */
+/** Rows as clients take them. */
 export async function readPage(
   caller: Caller,
   selection: Selection,
-  { room = roomOfPage, ...page }: Page & { room?: number },
+  { room = roomOfPage, kind, ...page }: ClientPage,
 ): Promise<Row[]> {
-  const { identity } = selection.source
+  const { name: source, identity } = selection.source
   const fields = [...new Set([...page.fields, knownField(selection.source.fields, identity)])]
   const limit = Math.min(page.limit, mostPageRows)
   const rows = await readColumns(caller, selection, fields.map(pageColumn), { ...page, limit })
-  const forms = formsOf(caller.db)
-  const mayBePicture = (name: string) =>
-    [...forms.values()].some(({ uses }) => uses.drawn.has(foldCase(name)))
-  const texts = longTextsIn(rows, fields, { room, mayBePicture })
-  if (texts.whole.length || texts.maybePictures.length || texts.begun.length) {
-    fillLongTexts(texts, identity, await readLongTexts(caller, selection, texts))
+  const texts = longTextsIn(rows, fields, room)
+  if (texts.whole.length || texts.begun.length) {
+    const addressOf = (key: SqlValue = '', field: string) =>
+      kind
+        ? `/${frameworkHandler}?type=sysrun_listpicture&${String(new URLSearchParams({ [kind]: source, key: String(key), field }))}`
+        : ''
+    fillLongTexts(texts, identity, await readLongTexts(caller, selection, texts), addressOf)
   }
   await eachInPieces(rows, rowToClient(fields))
   return rows
@@ -253,9 +262,7 @@ function readLongTexts(
 ): Promise<Row[]> {
   const key = quoteName(identity)
   const columns = longColumns(texts, identity)
-  const keys = new Set(
-    [...texts.whole, ...texts.maybePictures, ...texts.begun].map(({ row }) => row[identity]),
-  )
+  const keys = new Set([...texts.whole, ...texts.begun].map(({ row }) => row[identity]))
   return db.queries.read(user, {
     text: `select ${key}, ${columns.text} from ${from.text} and ${key} in (select value from json_each(?))`,
     values: [...columns.values, ...from.values, JSON.stringify([...keys])],

@@ -194,7 +194,9 @@ export const display: GridFeature<Display> = (grid) => {
     customeShow: (row, element) => !refuses(grid.rowbind1?.(row, element)),
     imgUrl(value) {
       const address = textOf(value)
-      return !address || /base64,|http/i.test(address) ? address : server().baseUrl + address
+      return !address || /base64,|http/i.test(address)
+        ? address
+        : server().baseUrl + address.replace(/^\//, '')
     },
     iconcss: ({ iconfontsize, iconcss }) =>
       `font-size:${withUnit(iconfontsize) || '16px'};${textOf(iconcss)};cursor:pointer`,
