@@ -23,7 +23,8 @@ export async function parseLongJson(
   const text = sent.trim()
   const isList = text.startsWith('[') && text.endsWith(']')
   const isRecord = text.startsWith('{') && text.endsWith('}')
-  if (text.length <= shortText || !/^[[{]/.test(text)) return parse(text)
+  if (text.length <= shortText || !/^["[{]/.test(text)) return parse(text)
+  if (text.startsWith('"')) return parseLongText(text, parse)
   if (!isList && !isRecord) throw new SyntaxError('Unclosed JSON')
   if (depth > deepest) tooLarge()
 
@@ -45,6 +46,19 @@ export async function parseLongJson(
     await yieldToOthers()
   }
   return isList ? list : Object.fromEntries(entries)
+}
+
+async function parseLongText(text: string, parse: (text: string) => unknown): Promise<string> {
+  const pieces: unknown[] = []
+  for (let [start, last] = [1, text.length - 1]; start < last;) {
+    let end = Math.min(start + shortText, last)
+    // Not within an escaped letter.
+    while (end < last && text.slice(end - 6, end).includes('\\')) end++
+    pieces.push(parse(`"${text.slice(start, end)}${end === last ? text.slice(last) : '"'}`))
+    start = end
+    await yieldToOthers()
+  }
+  return pieces.join('')
 }
 
 /** Cuts what stands between two brackets at its own commas: into short runs of members, and long single members. */

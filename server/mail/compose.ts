@@ -4,15 +4,17 @@ import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { say, typed } from '../../common/sentence'
 import { refuse, type CallContext } from '../core/operation'
-import { eachInPieces } from '../core/pace'
 import { storeOf } from '../files'
 import type { AccountRow } from './accounts'
 import { filesOfMail } from './attachments'
-import type { Letter } from './composer'
+import type { Composing } from './composer'
 import { workInProcess } from './mail-process'
 import { recipientsIn } from './recipients'
 import type { MailHead } from './store'
-import { contentOf, piecesOf } from './texts'
+import { contentIn } from './texts'
+
+/** What a mail says is never there as a whole: everybody would wait meanwhile. */
+type Letter = Composing['letter'] & { html: () => AsyncIterable<string> }
 
 /** Writes the mail to a file as it travels, and gives its path. */
 export async function compose({ html, ...letter }: Letter, context: CallContext): Promise<string> {
@@ -20,7 +22,7 @@ export async function compose({ html, ...letter }: Letter, context: CallContext)
   const path = join(await store.openIncoming(), randomUUID())
   const text = `${path}.html`
   try {
-    await writeFile(text, piecesOf(html))
+    await writeFile(text, html())
     const done = await workInProcess('compose', { letter, text, path }, context.user.code)
     if (!done) refuse('邮件内容过多或过于复杂，没有发送。请减少正文中的图片，或把它们作为附件发送')
     return path
@@ -41,7 +43,7 @@ export function letterOf(mail: MailHead, account: AccountRow, context: CallConte
     to: recipientsIn(mail.recipients),
     cc: recipientsIn(mail.copies),
     subject: mail.title,
-    html: contentOf(db, mail),
+    html: () => contentIn(db, mail),
     date: now,
     messageId: mail.message_id,
     inReplyTo: thread.at(-1),
@@ -60,9 +62,9 @@ export function letterOf(mail: MailHead, account: AccountRow, context: CallConte
 export async function fingerprintOf({ from, subject, html, attachments }: Letter): Promise<string> {
   const files: string[][] = []
   for (const { filename, path } of attachments) files.push([filename, await hashOf(path)])
-  // All of it as one JSON text, which is only never there as a whole.
+  // All of it as one JSON text.
   const hash = createHash('sha256').update(`[${JSON.stringify(from)},${JSON.stringify(subject)},"`)
-  await eachInPieces(piecesOf(html), (piece) => hash.update(JSON.stringify(piece).slice(1, -1)))
+  for await (const piece of html()) hash.update(JSON.stringify(piece).slice(1, -1))
   return hash.update(`",${JSON.stringify(files)}]`).digest('hex')
 }
 

@@ -9,13 +9,12 @@ import { refuse, Refused } from '../core/refusal'
 import { largestMail } from './mail-server'
 import type { Recipient } from './recipients'
 
-/** A mail as plain data. */
-export interface Letter {
+/** A mail without its text, as plain data. */
+interface Letter {
   from: Recipient
   to: Recipient[]
   cc: Recipient[]
   subject: string
-  html: string
   date: Date
   messageId: string
   inReplyTo?: string
@@ -24,7 +23,7 @@ export interface Letter {
 }
 
 export interface Composing {
-  letter: Omit<Letter, 'html'>
+  letter: Letter
   /** The file that holds its text: everybody would wait while a long one is handed over. */
   text: string
   /** The file that the mail becomes. */

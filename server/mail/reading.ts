@@ -9,27 +9,27 @@ import { filesOfMail } from './attachments'
 import { knownMail, ownMail, versionOf, type MailHead } from './store'
 import { contentOf } from './texts'
 
-const storedMail = (mail: MailHead, db: Db): StoredMail => ({
+const storedMail = async (mail: MailHead, db: Db): Promise<StoredMail> => ({
   id: mail.id,
   innermail: String(mail.internal),
   mailfrom: mail.sender,
   mailto: mail.recipients,
   mailcc: mail.copies,
   title: mail.title,
-  content: contentOf(db, mail),
+  content: await contentOf(db, mail),
   ddate: timeOf(mail.time),
   email: mail.account,
   editkey: versionOf(mail),
   replyto: mail.reply_to,
 })
 
-const receivedMail = (mail: MailHead, db: Db): ReceivedMail => ({
+const receivedMail = async (mail: MailHead, db: Db): Promise<ReceivedMail> => ({
   id: mail.id,
   cfrom: mail.sender,
   cto: mail.recipients,
   ccc: mail.copies,
   ctitle: mail.title,
-  ccontent: contentOf(db, mail),
+  ccontent: await contentOf(db, mail),
   ddate: timeOf(mail.time),
   creplyto: mail.reply_to,
 })
@@ -37,15 +37,19 @@ const receivedMail = (mail: MailHead, db: Db): ReceivedMail => ({
 const byKey = { fields: { key: required }, right: 'user' } as const
 
 export const readingOperations = [
-  operation('recmaildata', { fields: { mailid: required }, right: 'user' }, ({ mailid }, { db, user }) => {
-    const mail = knownMail(db, user, mailid)
-    db.run('update mails set read = 1 where id = ?', mail.id)
-    const attachments = filesOfMail(db, mail.id).map(({ id, name }): MailAttachment => ({
-      id,
-      cfilename: name,
-    }))
-    return reply({ result: receivedMail(mail, db), result1: attachments })
-  }),
+  operation(
+    'recmaildata',
+    { fields: { mailid: required }, right: 'user' },
+    async ({ mailid }, { db, user }) => {
+      const mail = knownMail(db, user, mailid)
+      db.run('update mails set read = 1 where id = ?', mail.id)
+      const attachments = filesOfMail(db, mail.id).map(({ id, name }): MailAttachment => ({
+        id,
+        cfilename: name,
+      }))
+      return reply({ result: await receivedMail(mail, db), result1: attachments })
+    },
+  ),
 
   operation('maildata', byKey, ({ key }, { db, user }) => storedMail(knownMail(db, user, key), db)),
   operation('maildata1', byKey, ({ key }, { db, user }) => storedMail(knownMail(db, user, key), db)),

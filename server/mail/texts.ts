@@ -2,6 +2,7 @@
 import { randomUUID } from 'node:crypto'
 import type { Db } from '../core/database'
 import { yieldToOthers } from '../core/pace'
+import { refuse } from '../core/refusal'
 import { portionsOf } from './portions'
 
 /** How a mail names its text. */
@@ -11,11 +12,22 @@ export interface NamedText {
   size: number
 }
 
-export const contentOf = (db: Db, { text }: Pick<NamedText, 'text'>): string =>
-  db
-    .all<{ content: string }>('select content from mail_texts where text = ? order by place', text)
-    .map(({ content }) => content)
-    .join('')
+/** What a mail says, a piece at a time. */
+export async function* contentIn(db: Db, { text, size }: NamedText): AsyncGenerator<string> {
+  for (let place = 0, left = size; left > 0; place++) {
+    const sql = 'select content from mail_texts where text = ? and place = ?'
+    const { content } = db.one<{ content: string }>(sql, text, place) ?? refuse('邮件不存在或已被删除')
+    left -= Buffer.byteLength(content)
+    yield content
+    await yieldToOthers()
+  }
+}
+
+export async function contentOf(db: Db, mail: NamedText): Promise<string> {
+  const pieces: string[] = []
+  for await (const piece of contentIn(db, mail)) pieces.push(piece)
+  return pieces.join('')
+}
 
 /** What is written at once, with its length in characters: each time waits for the disk. */
 const writtenAtOnce = { count: 50, size: 500_000 }

@@ -48,7 +48,7 @@ export const writingOperations = [
       const key = keyOf(sent, context)
       checkNotSending(key)
       const own = ownMail(context.db, context.user, key)
-      if (own?.folder === 'sent' && isSame(own, sent, context))
+      if (own?.folder === 'sent' && (await isSame(own, sent, context)))
         refuse('这封邮件先前已经发送成功，不需要再保存')
       await storeDraft(sent, key, context)
       // By now this mail is none of them, however long its page was open.
@@ -92,19 +92,19 @@ export const writingOperations = [
   ),
 ]
 
-const isSame = (stored: MailHead, written: WrittenMail, context: CallContext) =>
-  isSameText(written.mail, stored, context.db) && !fileChanges(written, stored.id, context)
+const isSame = async (stored: MailHead, written: WrittenMail, context: CallContext) =>
+  (await isSameText(written.mail, stored, context.db)) && !fileChanges(written, stored.id, context)
 
-const isSameText = (mail: MailMessage, stored: MailHead, db: Db) =>
+const isSameText = async (mail: MailMessage, stored: MailHead, db: Db) =>
   stored.account === (mail.innermail === '1' ? '' : mail.mailfrom) &&
   stored.recipients === mail.mailto &&
   stored.copies === mail.mailcc &&
   stored.title === mail.title &&
-  contentOf(db, stored) === mail.content
+  (await contentOf(db, stored)) === mail.content
 
 /** The page that got no answer sends its mail again. */
-function checkIsSame(stored: MailHead, sent: WrittenMail, context: CallContext) {
-  if (isSame(stored, sent, context)) return reply({})
+async function checkIsSame(stored: MailHead, sent: WrittenMail, context: CallContext) {
+  if (await isSame(stored, sent, context)) return reply({})
   return refuse('这封邮件先前已经发送成功，之后的修改没有发送', {
     result: wentOn,
   })
