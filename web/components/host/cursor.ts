@@ -1,49 +1,26 @@
-import { onScopeDispose, toRaw } from 'vue'
+import { toRaw } from 'vue'
 import type { ControlDescriptor } from '@common/design'
 import { fieldOf } from '@common/fields/field'
 import { keyboardOwner } from '@/kit/keyboard-hold'
 import type { Host, Row } from './host'
+import { itemsOn, type PageItem } from './items'
 import { headInputsOf } from './parts'
-
-/** An input in one line of a card. All lines share its descriptor, whose mark `iscurrent` can't say which is meant. */
-interface LineItem {
-  readonly id: string
-  readonly config: ControlDescriptor
-  readonly formdata?: Row | undefined
-  /** Its card. */
-  readonly parentrow?: string | undefined
-  readonly isOpen: boolean
-}
 
 /** The id of the labelled frame around an item's input. */
 export const frameId = (item: string): string => `${item}-frame`
 
-interface CursorPlace {
-  item: LineItem
-  takeCursor(stopsSave: boolean): void
-}
-
-const placesByHost = new WeakMap<object, Set<CursorPlace>>()
-
-/** Called while an item of a line is set up, which can take the cursor until it ends. */
-export function followLineItem(host: Host, place: CursorPlace): void {
-  const places = placesByHost.get(toRaw(host)) ?? new Set()
-  placesByHost.set(toRaw(host), places.add(place))
-  onScopeDispose(() => places.delete(place))
-}
-
-/** Those that are drawn, in the order of the page. */
-function linePlaces(host: Host): CursorPlace[] {
-  const drawn = [...(placesByHost.get(toRaw(host)) ?? [])].flatMap((place) => {
-    const frame = document.getElementById(frameId(place.item.id))
-    return frame ? [{ place, frame }] : []
+/** The inputs in lines that are drawn, in the order of the page. */
+function lineInputs(host: Host): PageItem[] {
+  const drawn = itemsOn(host, true).flatMap((item) => {
+    const frame = item.config.field && document.getElementById(frameId(item.id))
+    return frame ? [{ item, frame }] : []
   })
   const isBehind = (one: Node, other: Node) =>
     Boolean(one.compareDocumentPosition(other) & Node.DOCUMENT_POSITION_PRECEDING)
-  return drawn.sort((one, other) => (isBehind(one.frame, other.frame) ? 1 : -1)).map(({ place }) => place)
+  return drawn.sort((one, other) => (isBehind(one.frame, other.frame) ? 1 : -1)).map(({ item }) => item)
 }
 
-/** Takes the cursor from where it is to an input of the head. */
+/** Takes the cursor from where it is to an input of the head. Its mark can't say which line is meant. */
 export function moveCursor(host: Pick<Host, 'headInputs'>, to?: ControlDescriptor): void {
   for (const control of headInputsOf(host)) if (control.iscurrent) control.iscurrent = false
   if (to) to.iscurrent = true
@@ -59,28 +36,26 @@ export function isCursorIn({ mainid }: Pick<Host, 'mainid'>): boolean {
 /** To what keeps a line from being saved. */
 export function moveToLine(host: Host, line: Row, field: string): void {
   moveCursor(host)
-  const isMeant = ({ config, formdata }: LineItem) =>
+  const isMeant = ({ config, formdata }: PageItem) =>
     config.field === field && toRaw(formdata) === toRaw(line)
-  linePlaces(host)
-    .find(({ item }) => isMeant(item))
-    ?.takeCursor(true)
+  lineInputs(host).find(isMeant)?.takeCursor(true)
 }
 
 /** From an input of a line to the next one in its card, which may be that of the next line. False behind the last. */
-export function goOnInCard(host: Host, { id, parentrow }: LineItem): boolean {
-  const places = linePlaces(host).filter(({ item }) => item.parentrow === parentrow)
-  const here = places.findIndex(({ item }) => item.id === id)
-  return enterFirst(host, places.slice(here + 1))
+export function goOnInCard(host: Host, { id, parentrow }: PageItem): boolean {
+  const inputs = lineInputs(host).filter((item) => item.parentrow === parentrow)
+  const here = inputs.findIndex((item) => item.id === id)
+  return enterFirst(host, inputs.slice(here + 1))
 }
 
 /** Into the first line that has the input open, from elsewhere: from the head, or from the last line of a card. */
-export function enterCard(host: Host, { key }: ControlDescriptor, { parentrow }: LineItem): boolean {
-  const isThere = ({ item }: CursorPlace) => item.config.key === key && item.parentrow !== parentrow
-  return enterFirst(host, linePlaces(host).filter(isThere))
+export function enterCard(host: Host, { key }: ControlDescriptor, { parentrow }: PageItem): boolean {
+  const isThere = (item: PageItem) => item.config.key === key && item.parentrow !== parentrow
+  return enterFirst(host, lineInputs(host).filter(isThere))
 }
 
-function enterFirst(host: Host, places: readonly CursorPlace[]): boolean {
-  const next = places.find(({ item }) => item.isOpen && fieldOf(item.config).takesCursor)
+function enterFirst(host: Host, inputs: readonly PageItem[]): boolean {
+  const next = inputs.find(({ isOpen, config }) => isOpen && fieldOf(config).takesCursor)
   if (!next) return false
   moveCursor(host)
   next.takeCursor(false)

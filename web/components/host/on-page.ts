@@ -1,4 +1,4 @@
-import { onScopeDispose, toRaw } from 'vue'
+import { toRaw } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOff, isOn, walkControls, type ControlDescriptor, type TableDescriptor } from '@common/design'
 import { fieldOf } from '@common/fields/field'
@@ -6,19 +6,8 @@ import { shownFields, type ShownField } from '@common/shown-fields'
 import { shownColumns } from './bodies'
 import { columnTitles } from './column-names'
 import type { Host, Row } from './host'
+import { itemsOn } from './items'
 import { headInputsOf, withParts } from './parts'
-
-/** The controls that an item hides: its own, or some inside it. */
-type Hidden = () => readonly ControlDescriptor[]
-
-const hiddenByItems = new WeakMap<object, Set<Hidden>>()
-
-/** Called while an item is set up, which answers until it ends. */
-export function followHidden(host: Host, hidden: Hidden): void {
-  const items = hiddenByItems.get(toRaw(host)) ?? new Set()
-  hiddenByItems.set(toRaw(host), items.add(hidden))
-  onScopeDispose(() => items.delete(hidden))
-}
 
 /** Filters and labels may have the fields of the record too, but nobody fills it there. */
 export const recordInputsOf = (host: Host) =>
@@ -35,8 +24,8 @@ export function inputsOnPage(host: Host, inputs = recordInputsOf(host)): Control
 
 function hiddenOn(host: Host): (control: ControlDescriptor) => boolean {
   const hidden = new Set<ControlDescriptor>()
-  for (const hiddenBy of hiddenByItems.get(toRaw(host)) ?? []) {
-    for (const control of walkControls(hiddenBy())) hidden.add(toRaw(control))
+  for (const { hiddenControls } of itemsOn(host, false)) {
+    for (const control of walkControls(hiddenControls)) hidden.add(toRaw(control))
   }
   return (control) => hidden.has(toRaw(control))
 }
@@ -54,21 +43,6 @@ export function fieldsOnPage(host: Host): ShownField[] {
   ])
 }
 
-/** An item in one line of a card, and what it hides. */
-interface LineItem {
-  readonly formdata?: Row | undefined
-  readonly hidden: readonly ControlDescriptor[]
-}
-
-const lineItems = new WeakMap<object, Set<LineItem>>()
-
-/** Called while an item of a line is set up, which answers until it ends. */
-export function followHiddenInLine(host: Host, item: LineItem): void {
-  const items = lineItems.get(toRaw(host)) ?? new Set()
-  lineItems.set(toRaw(host), items.add(item))
-  onScopeDispose(() => items.delete(item))
-}
-
 /** Lines share their descriptors, and scripts may give one a copy. */
 export const identityOf = (control: ControlDescriptor) => control.key ?? toRaw(control)
 
@@ -78,11 +52,11 @@ export const identityOf = (control: ControlDescriptor) => control.key ?? toRaw(c
  */
 export function hiddenInLines(host: Host): (line: Row, input: ControlDescriptor) => boolean {
   const drawn = new Map<Row, Set<unknown>>()
-  for (const item of lineItems.get(toRaw(host)) ?? []) {
-    const line = toRaw(item.formdata)
+  for (const { formdata, hiddenControls } of itemsOn(host, true)) {
+    const line = toRaw(formdata)
     if (!line) continue
     const found = drawn.get(line) ?? new Set()
-    for (const control of walkControls(item.hidden)) found.add(identityOf(control))
+    for (const control of walkControls(hiddenControls)) found.add(identityOf(control))
     drawn.set(line, found)
   }
   const hiddenSomewhere = new Set([...drawn.values()].flatMap((found) => [...found]))

@@ -1,6 +1,8 @@
 import { createApp, h, toRaw, type Component, type VNode } from 'vue'
+import type { ControlDescriptor } from '@common/design'
 import { createHost, type AnyFeature } from './create-host'
 import type { FormHost, Host } from './host'
+import { enterItem, type PageItem } from './items'
 import { openRecord, type OpenRecord } from './record/open-record'
 import { provideHost } from './use-host'
 
@@ -39,6 +41,11 @@ export function formHost(members: Partial<FormHost> = {}): FormHost {
     transLateValue: (value) => value,
     ...members,
   })
+}
+
+/** Has an item of the page hide some controls. */
+export function hide(host: Host, hiddenControls: readonly ControlDescriptor[]): void {
+  host.scope.run(() => enterItem(host, { hiddenControls } as PageItem))
 }
 
 /** Puts a component of the given set-up into the page, inside the host. */

@@ -66,6 +66,9 @@ export const access: ItemAccess & ThisType<FormItem> = {
     const isHidden = this.control.framed ? !this.isFrameShown : this.isWithheld
     return Boolean(this.visible_formula()) && !isHidden
   },
+  get hiddenControls() {
+    return this.isShown ? (this.control.hides?.(this) ?? []) : [this.config]
+  },
 
   cardDataBind(child, card = '', row) {
     const { bindcards } = this.form

@@ -1,15 +1,14 @@
-import { nextTick, onMounted, reactive, watch } from 'vue'
-import { fieldOf } from '@common/fields/field'
+import { onMounted, reactive, watch } from 'vue'
 import { library } from '@/lib/scripts/library'
 import type { Host } from '@/components/host'
 import { unloadedLists } from '@/components/host/asked-lists'
-import { followLineItem, frameId } from '@/components/host/cursor'
-import { followHidden, followHiddenInLine } from '@/components/host/on-page'
+import { enterItem } from '@/components/host/items'
 import { needsAllRows } from '../control'
 import type { Renderers } from '../renderers'
 import { access } from './access'
 import { needsEmptyText, valueAccessors, values } from './bindings'
 import { changes } from './change'
+import { cursor } from './cursor'
 import type { FormItem, ItemProps, ItemState } from './item'
 import { lists } from './lists'
 import { look } from './look'
@@ -50,7 +49,7 @@ const given: PropertyDescriptorMap & ThisType<FormItem> = Object.fromEntries(
 export const itemPrototype = Object.create(library, {
   ...given,
   ...valueAccessors,
-  ...[values, access, lists, look, changes].reduce<PropertyDescriptorMap>(
+  ...[values, access, lists, look, changes, cursor].reduce<PropertyDescriptorMap>(
     (all, members) => ({ ...all, ...Object.getOwnPropertyDescriptors(members) }),
     {},
   ),
@@ -86,17 +85,7 @@ export function createItem(
   control.created?.(item)
   if (props.config.field) follow(item)
   if (!props.bdev && (props.config.datasource || props.config.options?.datasource)) loadLists(item)
-  const hidden = () => (item.isShown ? (control.hides?.(item) ?? []) : [item.config])
-  if (!props.parentrow) followHidden(form, hidden)
-  else
-    followHiddenInLine(form, {
-      get formdata() {
-        return item.formdata
-      },
-      get hidden() {
-        return hidden()
-      },
-    })
+  enterItem(form, item)
   onMounted(() => renderers.items.setUp(item))
   return item
 }
@@ -112,24 +101,6 @@ function loadLists({ config, control, form, part }: FormItem): void {
   )
 }
 
-/** Several elements may share a frame: then the first one that takes the keyboard. */
-function inputOf({ id }: FormItem): HTMLElement | null {
-  const frame = document.getElementById(frameId(id))
-  const parts = '.content :is(input, button, [contenteditable], [tabindex="0"])'
-  return document.getElementById(id) ?? frame?.querySelector<HTMLElement>(parts) ?? frame
-}
-
-function goTo(item: FormItem, stopsSave: boolean): void {
-  const input = inputOf(item)
-  // A phone's keyboard would cover the page; only what stops a save is worth a jump.
-  if (!item.ismobile) {
-    input?.focus()
-    // As with the Tab key, what is typed next takes the place of the value.
-    if (input instanceof HTMLInputElement) input.select()
-  }
-  if (stopsSave && document.activeElement !== input) input?.scrollIntoView({ block: 'center' })
-}
-
 function follow(item: FormItem): void {
   if (needsEmptyText(item)) {
     const field = item.config.field ?? ''
@@ -141,20 +112,11 @@ function follow(item: FormItem): void {
       { immediate: true },
     )
   }
-  if (!item.control.framed) return
-  const takeCursor = (stopsSave: boolean, isMeant = () => true) => {
-    if (!stopsSave && !fieldOf(item.config).takesCursor) return
-    goTo(item, stopsSave)
-    if (!stopsSave) return
-    // Closed cards, tabs and panels around it open themselves.
-    document.getElementById(frameId(item.id))?.dispatchEvent(new Event('reveal', { bubbles: true }))
-    void nextTick(() => isMeant() && goTo(item, stopsSave))
-  }
-  if (item.parentrow) return followLineItem(item.form, { item, takeCursor })
+  if (!item.control.framed || item.parentrow) return
   // At once: the mark may be taken away and set again in one step.
   watch(
     () => item.config.iscurrent,
-    (isCurrent) => isCurrent && takeCursor(Boolean(item.fault), () => Boolean(item.config.iscurrent)),
+    (isCurrent) => isCurrent && item.takeCursor(Boolean(item.fault)),
     { flush: 'sync' },
   )
 }

@@ -49,6 +49,7 @@ export interface FormItem
     ItemLists,
     ItemLook,
     ItemChange,
+    ItemCursor,
     ItemLibrary {}
 
 type ItemLibrary = Omit<Library, 'getLoginInfo' | 'loadUserDefDataAnsyc' | 'getTimer' | 'showPanel'>
@@ -107,6 +108,8 @@ export interface ItemAccess {
   /** The approver's step hides its field, also where that stands in no frame: in a label, say, or as an attachment. */
   readonly isWithheld: boolean
   readonly isShown: boolean
+  /** The controls that it hides: itself, or some inside it. */
+  readonly hiddenControls: readonly ControlDescriptor[]
   /**
    * The descriptor to draw for a child: inside cards a script may change a copy of it. The card itself names the row.
    */
@@ -161,6 +164,11 @@ export interface ItemChange {
   labelClick(): void
   /** Runs a button, link or linked label. */
   btnclick(button: ControlDescriptor): Promise<void>
+}
+
+export interface ItemCursor {
+  /** Leads the user to what keeps the record from being saved, or on to where they write next. */
+  takeCursor(stopsSave: boolean): void
 }
 
 /** Methods made of the design's scripts are found by their names. */

@@ -1,4 +1,4 @@
-import { onScopeDispose, toRaw } from 'vue'
+import { toRaw } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn, rowControls, type ControlDescriptor } from '@common/design'
 import { fieldOf } from '@common/fields/field'
@@ -8,6 +8,7 @@ import { toast } from '@/lib/messages'
 import { getLang } from '@/lib/translation'
 import { isClosedToApprover } from '../approval/step-rules'
 import type { Host, Row } from '../host'
+import { itemsOn, type PageItem } from '../items'
 import { hiddenInLines, identityOf, inputsOnPage } from '../on-page'
 import type { UploadControl } from '../registries'
 import type { SavedBody } from './request'
@@ -27,43 +28,21 @@ export interface SentFile {
   row?: Row
 }
 
-/** Something about an upload control that is asked at each save until the control ends. */
-function ledger<Entry extends object>() {
-  const known = new WeakMap<object, Set<Entry>>()
-  return {
-    of: (host: object): Entry[] => [...(known.get(toRaw(host)) ?? [])],
-    enter(host: object, entry: Entry): () => void {
-      const entries = known.get(toRaw(host)) ?? new Set()
-      known.set(toRaw(host), entries.add(entry))
-      return () => entries.delete(entry)
-    },
-  }
-}
-
-const controls = ledger<UploadControl>()
+const controls = new WeakMap<object, Set<UploadControl>>()
 
 /** The upload controls on the page that hold files of the record, whatever names they share. */
-export const uploadsOf = controls.of
+export const uploadsOf = (host: Host): UploadControl[] => [...(controls.get(toRaw(host)) ?? [])]
+
 /** Gives what ends the entry. */
-export const enterUpload = controls.enter
+export function enterUpload(host: Host, control: UploadControl): () => void {
+  const known = controls.get(toRaw(host)) ?? new Set()
+  controls.set(toRaw(host), known.add(control))
+  return () => known.delete(control)
+}
 
 /** The field that knows the files: a single one its own, all classes of files that of the record. */
 export const fileFieldOf = ({ field = '', options }: ControlDescriptor): string =>
   isOn(options?.multiple) ? 'vofileid' : field
-
-/** The file of a line, as its item knows it. */
-interface LineFile {
-  row: Row | undefined
-  config: ControlDescriptor
-  /** It is required, and on the page: nobody can fill what is not there. */
-  isAsked: boolean
-}
-
-const lineFiles = ledger<LineFile>()
-
-/** Called while the item is set up, before the code of its control has come. */
-export const followLineFile = (host: Host, file: LineFile): void =>
-  onScopeDispose(lineFiles.enter(host, file))
 
 /** Whether a field of the head has no file. It may name one that is gone. */
 export const lacksFile = (host: Host, field: string): boolean =>
@@ -83,18 +62,22 @@ const isWithout = (host: Host, key: unknown, isOwn: (control: UploadControl) => 
  * what some line of this page is not asked for.
  */
 function askedInLines(host: Host, body: string): (line: Row) => ControlDescriptor[] {
-  const drawn = lineFiles.of(host)
-  const isHidden = hiddenInLines(host)
-  const unasked = new Set(drawn.filter(({ isAsked }) => !isAsked).map(({ config }) => identityOf(config)))
   const items = host.bodyitems[body]?.items ?? {}
+  const isRequired = (file: ControlDescriptor) => fieldOf(file).isRequired && fileFieldOf(file) in items
+  // Nobody can fill what is not there.
+  const isAsked = ({ config, hiddenControls }: PageItem) =>
+    isRequired(config) && !hiddenControls.includes(config)
+  const drawn = itemsOn(host, true).filter(({ config }) => fieldOf(config).holds === 'file')
+  const unasked = new Set(drawn.filter((file) => !isAsked(file)).map(({ config }) => identityOf(config)))
+  const isHidden = hiddenInLines(host)
   const designed = [...rowControls(host.repeaters)]
     .filter(([, source]) => source === body.toLowerCase())
     .map(([control]) => control)
-    .filter((one) => fieldOf(one).holds === 'file' && fieldOf(one).isRequired && fileFieldOf(one) in items)
+    .filter((one) => fieldOf(one).holds === 'file' && isRequired(one))
   const elsewhere = inputsOnPage(host, designed).filter((control) => !unasked.has(identityOf(control)))
   return (line) => {
-    const own = drawn.filter(({ row }) => toRaw(row) === toRaw(line))
-    if (own.length) return own.filter(({ isAsked }) => isAsked).map(({ config }) => config)
+    const own = drawn.filter(({ formdata }) => toRaw(formdata) === toRaw(line))
+    if (own.length) return own.filter(isAsked).map(({ config }) => config)
     return elsewhere.filter((control) => !isHidden(line, control))
   }
 }

@@ -1,7 +1,6 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { effectScope } from 'vue'
 import { appCalls } from '@common/bridge'
 import type { TaskSettings } from '@common/wire/approval'
 import { bridge } from '@/lib/bridge'
@@ -14,8 +13,7 @@ import { toasts } from '@/lib/testing'
 import { keepTable } from '@/lib/translation'
 import type { FormHost, OpeningParameters } from '@/components/host'
 import { approval, type ApprovalRecord } from '@/components/host/approval'
-import { followHidden } from '@/components/host/on-page'
-import { fakeHost } from '@/components/host/testing'
+import { fakeHost, hide } from '@/components/host/testing'
 import { createApprovalCard } from './card'
 import { offeredDecisions, returnNodes, type Decision } from './decisions'
 
@@ -286,9 +284,7 @@ test('who agrees is led to what their step requires, ready to fill it', async ()
 test('nobody is asked for what the form does not show in this record', async () => {
   const approvehead = { require: ['memo'], editable: ['memo'] }
   const { card, host } = cardOf(memos, { approvehead, inputControls: [{ type: 'text', field: 'memo' }] })
-  const scope = effectScope()
-  onTestFinished(() => scope.stop())
-  scope.run(() => followHidden(host, () => host.inputControls))
+  hide(host, host.inputControls)
   await card.spClick()
   expect(call.mock.lastCall).toMatchObject(['sysrun_flowvery', { ispass: '1', unasked: 'memo' }])
 })

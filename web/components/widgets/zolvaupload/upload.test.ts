@@ -12,12 +12,11 @@ import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
 import { toasts } from '@/lib/testing'
 import type { FormHost } from '@/components/host'
-import { followHidden } from '@/components/host/on-page'
 import { saveProblems } from '@/components/host/record/checks'
 import { noFileEdits } from '@/components/host/record/open-record'
 import { recogniseCopies } from '@/components/host/record/row-memory'
 import { unsentFiles } from '@/components/host/record/uploads'
-import { fakeHost } from '@/components/host/testing'
+import { fakeHost, hide } from '@/components/host/testing'
 import { createUpload, type Upload, type UploadProps } from './upload'
 
 vi.mock('@/lib/messages')
@@ -341,7 +340,7 @@ test('controls of one class fail each for itself, and have their files in common
   store.mockRejectedValueOnce(new Error('断开'))
   await upper.pick([file('lost.txt')])
   expect(problems()).toEqual([expect.stringContaining('lost.txt')])
-  host.scope.run(() => followHidden(host, () => [upper.config]))
+  hide(host, [upper.config])
   expect(problems()).toEqual([])
 })
 
