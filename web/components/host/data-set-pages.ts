@@ -9,16 +9,17 @@ import { holdsEntries, leaveRows, tableOf } from './list-page'
 import type { ListControl } from './list-query'
 import type { ListOptions, ListResult } from './lists'
 import { copyCurrent } from './of-the-day'
-import { listName, querySource, recordNames } from './record-names'
+import { loaderOf } from './load/data-sets'
+import { isQuery, listName, querySource, recordNames } from './record-names'
 import { latestRun, runNow } from './run'
 
-/** Queries of the designer's own, requests and scripts, which may page their rows as lists do. */
-const loaders = { userdef: 'loadUserDefData', ajax: 'loadAjaxData', script: 'loadScriptData' } as const
-
-/** Queries, requests and scripts whose rows a control shows. Models and lists may have the code of one. */
+/**
+ * The designer's own query, request or script whose rows a control shows, and which may page them as lists do. Models and
+ * lists may have the code of one.
+ */
 function dataSetOf(host: Host, control: ListControl) {
   const code = listName(control.datasource ?? '')
-  const found = host.dsconfig.find(({ DsCode, DataType }) => DsCode === code && DataType in loaders)
+  const found = host.dsconfig.find(({ DsCode, DataType }) => DsCode === code && isQuery(DataType))
   return host.bodyitems[sourceOf(control)] ? undefined : found
 }
 
@@ -28,7 +29,8 @@ export function pageLoader(
   control: ListControl,
 ): ((options: ListOptions) => Promise<ListResult>) | undefined {
   const found = dataSetOf(host, control)
-  if (!found) return undefined
+  const load = found && loaderOf(found)
+  if (!load) return undefined
   const { DsCode: code } = found
   return async ({ start, sort, sys_auto }) => {
     const kept = host.remotefilter[code] as PageState | undefined
@@ -41,7 +43,6 @@ export function pageLoader(
     }
     host.remotefilter[code] = page as ListOptions
     let hasCome = false
-    const load = loaders[found.DataType as keyof typeof loaders]
     const last = host.filterpara[code]
     const parameters = typeof last === 'object' && last ? copyCurrent(last) : undefined
     delete parameters?.sys_auto

@@ -9,29 +9,18 @@ import { getLang } from '@/lib/translation'
 import { drawnSources, sourceOf } from './bodies'
 import { dataSetOn } from './data-set-at'
 import type { Host } from './host'
-import { definitionsOf } from './load/data-sets'
+import { loaderOf } from './load/data-sets'
 
-type Load = (host: Host, code: string) => unknown
-
-/** Queries are asked what they were asked last. */
-const loads: Partial<Record<string, Load>> = {
-  userdef: (host, code) => host.loadUserDefData(code),
-  datamaster: (host, code) => host.loadMasterData(code),
-  ajax: (host, code) => host.loadAjaxData(code, untimed(host.filterpara[code])),
-  script: (host, code) => host.loadScriptData(code, untimed(host.filterpara[code])),
-}
-
-/** The first page, with the filters that are set. Big screens ask what a script has asked last. */
-const loadList: Load = (host, list) => {
-  const control = [...host.gridControls, ...host.cardControls].find((one) => sourceOf(one) === list)
-  host.loadListData(control?.name ?? list)
-}
-
-/** Loads a data set that did not come. Its name is the one in the host's `faults`. */
+/**
+ * Loads a data set that did not come. Its name is the one in the host's `faults`. Queries are asked what they were asked
+ * last, and lists for the first page, with the filters that are set.
+ */
 export function reloadDataSet(host: Host, name: string): void {
-  const definition = definitionsOf(host).find(({ DsCode }) => DsCode === name)
-  const load = loads[definition?.DataType ?? ''] ?? loadList
-  load(host, name)
+  const query = host.dsconfig.find(({ DsCode }) => DsCode === name)
+  const load = query && loaderOf(query)
+  if (load) return void host[load](name, untimed(host.filterpara[name]))
+  const control = [...host.gridControls, ...host.cardControls].find((one) => sourceOf(one) === name)
+  host.loadListData(control?.name ?? name)
 }
 
 /**

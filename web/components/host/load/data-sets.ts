@@ -204,6 +204,17 @@ export function definitionsOf({ dsconfig }: Host): Definition[] {
   })
 }
 
+/** The members by which hosts load what is no list, by its kind. */
+const loaders = {
+  userdef: 'loadUserDefData',
+  datamaster: 'loadMasterData',
+  ajax: 'loadAjaxData',
+  script: 'loadScriptData',
+} as const
+
+export const loaderOf = ({ DataType }: DataSetEntry) =>
+  (loaders as Partial<Record<string, (typeof loaders)[keyof typeof loaders]>>)[DataType]
+
 export const waits = ({ NotAutoLoad }: Definition) => isOn(NotAutoLoad)
 
 /** Whether scripts run for data sets that load by themselves. */

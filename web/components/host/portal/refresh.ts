@@ -2,7 +2,7 @@ import { onScopeDispose, toRaw } from 'vue'
 import { isOn, type ControlDescriptor } from '@common/design'
 import { gridsOf, sourceOf } from '../bodies'
 import type { Host, Row } from '../host'
-import { definitionsOf, type Definition } from '../load/data-sets'
+import { definitionsOf, loaderOf, type Definition } from '../load/data-sets'
 import { computedParameters } from './data-sets'
 import { isInSight } from '../in-sight'
 import { enteredRows } from '../list-entries'
@@ -106,8 +106,11 @@ function refreshOf(host: Host, name: string): Refresh | undefined {
   const isList = ({ DataType, bodyitems }: Definition) =>
     DataType === 'datalist' && bodyitems?.some((list) => list.name.toLowerCase() === name)
   const definition = definitions.find(({ DsCode }) => DsCode === name) ?? definitions.find(isList)
+  if (definition?.DataType === 'datalist') return refreshOfList(host, name.toLowerCase())
+  const load = definition && loaderOf(definition)
   try {
-    return definition && refreshes[definition.DataType]?.(host, name, definition)
+    const parameters = load && parametersNow(host, name, definition)
+    return parameters && (() => host[load](name, parameters()))
   } catch (error) {
     // Its user has read that when the data set was built.
     console.error(name, error)
@@ -115,52 +118,26 @@ function refreshOf(host: Host, name: string): Refresh | undefined {
   }
 }
 
-/** By the kind of a data set: what each tick does. */
-const refreshes: Partial<
-  Record<string, (host: Host, name: string, definition: Definition) => Refresh | undefined>
-> = {
-  datalist(host, name) {
-    const list = name.toLowerCase()
-    const grid = host.gridControls.find((control) => sourceOf(control) === list)
-    // Readers stay on their page.
-    const shownPage = () => ({ start: keptPage(host, { datasource: list }), ispaging: true })
-    const options = { sys_auto: '1', bsearch: '1', binit: '1', ...(grid && { limit: grid.pagesize }) }
-    return () =>
-      new Promise((resolve) => host.loadListData(grid?.name ?? list, { ...options, ...shownPage() }, resolve))
-  },
-
-  /** With what it was asked for last, a filter for instance. */
-  userdef: (host, name) => () =>
-    host.loadUserDefData(name, marked(copyCurrent(host.filterpara[name] ?? host.datapara))),
-
-  script(host, name, definition) {
-    const parameters = parametersNow(host, name, definition)
-    return () => host.loadScriptData(name, parameters())
-  },
-
-  ajax(host, name, definition) {
-    const parameters = parametersNow(host, name, definition)
-    return () => host.loadAjaxData(name, parameters())
-  },
-
-  datamaster(host, name, definition) {
-    const parameters = parametersNow(host, name, definition)
-    return () => host.loadMasterData(name, parameters())
-  },
+function refreshOfList(host: Host, list: string): Refresh {
+  const grid = host.gridControls.find((control) => sourceOf(control) === list)
+  // Readers stay on their page.
+  const shownPage = () => ({ start: keptPage(host, { datasource: list }), ispaging: true })
+  const options = { sys_auto: '1', bsearch: '1', binit: '1', ...(grid && { limit: grid.pagesize }) }
+  return () =>
+    new Promise((resolve) => host.loadListData(grid?.name ?? list, { ...options, ...shownPage() }, resolve))
 }
 
-/** Those of its data set, which go on with the day, until a script asks with others, as when its user sets a filter. */
+/**
+ * Those of its data set, which go on with the day, until a script asks with others, as when its user sets a filter. The mark
+ * of a timer stands in a copy: others load with the same record.
+ */
 function parametersNow(host: Host, name: string, definition: Definition): () => unknown {
-  const own = host.filterpara[name] ?? computedParameters(host, definition)
+  let asked = host.filterpara[name] ?? computedParameters(host, definition)
+  let marked: Row | undefined
   return () => {
-    const last = host.filterpara[name] ?? own
-    const isOther = typeof last === 'object' && last !== null && toRaw(last) !== toRaw(own)
-    return marked(isOther ? copyCurrent(last) : last)
+    const last = host.filterpara[name] ?? asked
+    if (!marked || toRaw(last) !== marked) asked = last
+    if (typeof asked !== 'object' || !asked) return asked
+    return (marked = Object.assign(copyCurrent(asked), { sys_auto: '1' }))
   }
-}
-
-/** The mark stays on a record that others load with too. */
-function marked(parameters: unknown): unknown {
-  if (typeof parameters === 'object' && parameters) (parameters as Row).sys_auto = '1'
-  return parameters
 }

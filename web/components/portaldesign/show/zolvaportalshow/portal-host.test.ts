@@ -265,6 +265,8 @@ test('requests and scripts refresh themselves as last asked, too', async () => {
   const shown = () => [host.remotedata.plain, host.remotedata.own]
   await vi.advanceTimersByTimeAsync(10_000)
   expect(shown()).toEqual([['all'], ['a']])
+  // Who loads with the parameters of the page is no timer.
+  expect(host.datapara).toEqual({ city: 'all' })
   const chosen = { city: 'b' }
   for (const code of ['plain', 'own']) void host.loadScriptData(code, chosen)
   await vi.advanceTimersByTimeAsync(30_000)
