@@ -1,7 +1,6 @@
 import { isOn, type ControlDescriptor } from '@common/design'
 import { drawnSources, gridsOf, shows } from './bodies'
 import type { Host } from './host'
-import { waitingLists } from './load/data-sets'
 
 /** The lists that a control draws and that its host loads for no grid or card. */
 export function unloadedLists(host: Host, control: ControlDescriptor): string[] {
@@ -12,7 +11,3 @@ export function unloadedLists(host: Host, control: ControlDescriptor): string[] 
       !host.cardControls.some((card) => isOn(card.databind) && shows(card, list)),
   )
 }
-
-/** Whether a list is only loaded when a filter or a script asks for it. */
-export const isAskedFor = (host: Host, list: string): boolean =>
-  [...waitingLists(host)].some((name) => name.toLowerCase() === list)

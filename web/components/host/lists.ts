@@ -11,7 +11,6 @@ import { alertBox, toast } from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
 import { callOperation, Refusal } from '@/lib/request/operation'
 import { followWaiting } from '@/lib/waiting'
-import { isAskedFor } from './asked-lists'
 import { gridsOf, shows, sourceOf } from './bodies'
 import { runCallback } from './callbacks'
 import { isQueryStored, pageLoader } from './data-set-pages'
@@ -42,6 +41,7 @@ import {
   type ListLoad,
   type ListState,
 } from './list-query'
+import { waitingLists } from './load/data-sets'
 import { partsOn } from './parts'
 import { sumsName } from './record-names'
 
@@ -469,7 +469,7 @@ function listsOf(host: Host, { isPortal }: ListRules): Lists {
       if (known && (!isWhole || known.pagesize === mostDrawn)) return
       const limit = isWhole ? mostDrawn : undefined
       drawn.set(list, { name: list, datasource: list, ...(limit && { pagesize: limit }) })
-      if (isAskedFor(host, list) && !lastLoads.has(list)) return
+      if (waitingLists(host).has(list) && !lastLoads.has(list)) return
       host.loadListData(list, { bsearch: '1', binit: '1', limit })
     },
     async isListStored(gridName) {

@@ -2,12 +2,11 @@ import { isOn } from '@common/design'
 import { holdsNumbers } from '@common/fields/source-types'
 import { say } from '@common/sentence'
 import type { DataSetEntry, FormNames } from '@common/wire/form'
-import type { AjaxDataSet } from '@/lib/actions/host'
 import { alertBox } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { untilAnswered } from '@/lib/data-facts'
 import { dataSetEvent } from '../events'
-import type { BodyItem, Host, HeadItem, Row, RowSource } from '../host'
+import type { BodyItem, Host, HeadItem, Row } from '../host'
 import { noteFilters } from '../query-filters'
 import { isOfRecord, isQuery, listSource, nameLists, querySource, recordNames } from '../record-names'
 import { nameCodes, nameFilters } from '../row-words'
@@ -49,62 +48,23 @@ export type Build = (host: Host, definition: Definition) => (() => unknown) | un
 
 /** Those of forms. */
 export const builders = {
-  datamodel(host, definition) {
-    const { TargetCode = '', AutoCode, KeyField, Items = {}, bodyitems = [] } = definition
+  datamodel(host, { DsCode: dscode, TargetCode = '', AutoCode, KeyField, Items = {}, bodyitems = [] }) {
     host.voucherinfo.voucherno = TargetCode
     host.voucherinfo.autocode = isOn(AutoCode)
     if (KeyField) host.voucherinfo.keyfield = KeyField
     for (const [field, item] of Object.entries(Items)) addHeadField(host, field, item)
-    for (const body of bodyitems) {
-      host.voucherinfo.bodys.push(body.name)
-      const { bempty, cdes } = body
-      addRows(host, definition, body, {
-        type: 'datamodel',
-        precisionitems: {},
-        ...(bempty !== undefined && { bempty }),
-        ...(cdes !== undefined && { desc: cdes }),
-      })
+    for (const { name, item: items = {}, bempty, cdes: desc } of bodyitems) {
+      host.voucherinfo.bodys.push(name)
+      host.data[name] = []
+      host.bodyitems[name] = { type: 'datamodel', dscode, items, bempty, desc }
     }
     return undefined
   },
 
-  datalist(host, definition) {
-    for (const body of definition.bodyitems ?? []) {
-      addRows(host, definition, body, {
-        type: 'datalist',
-        items1: body.fields,
-        fields: definition.Items,
-        precisionitems: body.precisionitem ?? {},
-        names: definition.names,
-        ...(definition.single && { single: definition.single }),
-        ...(definition.times && { times: definition.times }),
-      })
-    }
-    return undefined
-  },
+  datalist: (host, definition) => addLists(host, definition),
+  refer: (host, definition) => addLists(host, definition),
 
-  refer(host, definition) {
-    const { ReferType = '', bodyitems = [], names, single, times } = definition
-    for (const body of bodyitems) {
-      addRows(host, definition, body, {
-        type: 'refer',
-        refertype: ReferType,
-        names,
-        ...(single && { single }),
-        ...(times && { times }),
-        ...(body.fields !== undefined && { items1: body.fields }),
-      })
-    }
-    return undefined
-  },
-
-  ajax(host, definition) {
-    const { DsCode: name } = definition
-    const params = storedParameters(host, definition)
-    host.ajaxinfo[name] = ajaxDataSet(definition, params)
-    addQuery(host, definition)
-    return () => host.loadAjaxData(name, params)
-  },
+  ajax: (host, definition) => addRequest(host, definition, storedParameters(host, definition)),
 
   filter(host, { Items = {}, filteritems = [] }) {
     Object.assign(host.filterdata, Items)
@@ -134,19 +94,26 @@ export const builders = {
   },
 } satisfies Record<string, Build>
 
-export function ajaxDataSet(
-  { DsCode: name, AjaxMethod = '', AjaxUrl = '', AjaxUrl1, ReqType, Script }: Definition,
-  params: unknown,
-): AjaxDataSet {
-  return {
-    name,
-    params,
-    method: AjaxMethod,
-    url: AjaxUrl,
-    ...(AjaxUrl1 && { url1: AjaxUrl1 }),
-    ...(ReqType && { reqtype: ReqType }),
-    ...(Script && { script: Script }),
+/** The lists of a data set. Their rows stand in the record, on some pages beside it. */
+export function addLists(host: Host, definition: Definition, rows: Row = host.data): undefined {
+  const { DataType, DsCode: dscode, Items: fields, ReferType: refertype = '', bodyitems = [] } = definition
+  const { names, single, times } = definition
+  const kind =
+    DataType === 'refer' ? ({ type: 'refer', refertype } as const) : { type: 'datalist' as const, fields }
+  for (const { name, identity, item: items = {}, fields: items1, precisionitem } of bodyitems) {
+    const list = listKey(host, name)
+    rows[list] = untilAnswered([])
+    const own = { identity, items, items1, precisionitems: precisionitem }
+    host.bodyitems[list] = { ...kind, dscode, ...own, names, single, times }
   }
+}
+
+export function addRequest(host: Host, definition: Definition, params: unknown): () => unknown {
+  const { DsCode: name, AjaxMethod: method = '', AjaxUrl: url = '' } = definition
+  const { AjaxUrl1: url1, ReqType: reqtype, Script: script } = definition
+  host.ajaxinfo[name] = { name, params, method, url, url1, reqtype, script }
+  addQuery(host, definition)
+  return () => host.loadAjaxData(name, params)
 }
 
 /** Builds the record, then the data sets, which leave it its names. What it gives starts those that load by themselves. */
@@ -185,16 +152,14 @@ function guarded<Result>(definition: Definition, work: () => Result): Result | u
   }
 }
 
-/** The lists that are only loaded when somebody asks for them, by data set and data source. */
+/** The data sources of the lists that are only loaded when somebody asks for them. */
 export function waitingLists(host: Host): Set<string> {
-  const lists = definitionsOf(host).filter(
-    (definition) => definition.DataType === 'datalist' && waits(definition),
-  )
-  const record = recordNames(host)
-  return new Set(
-    lists.flatMap(({ DsCode, bodyitems }) => [DsCode, listSource(record, bodyitems?.[0]?.name ?? DsCode)]),
-  )
+  const waiting = definitionsOf(host).filter((one) => one.DataType === 'datalist' && waits(one))
+  return new Set(waiting.flatMap(({ bodyitems = [] }) => bodyitems.map(({ name }) => listKey(host, name))))
 }
+
+/** Controls write the names of lists in either case. */
+const listKey = (host: Host, name: string) => listSource(recordNames(host), name.toLowerCase())
 
 /** What servers leave empty is left out. */
 export function definitionsOf({ dsconfig }: Host): Definition[] {
@@ -250,16 +215,4 @@ function addHeadField(host: Host, field: string, item: unknown): void {
   host.headitems[field] = headItem
   if (headItem.type !== 'string') host.data[field] = []
   else host.data[field] = holdsNumbers(headItem) ? undefined : ''
-}
-
-function addRows(
-  host: Host,
-  { DsCode }: Definition,
-  { name, identity, item }: BodyDefinition,
-  source: Omit<RowSource, 'items' | 'dscode' | 'identity'>,
-): void {
-  const isList = source.type !== 'datamodel'
-  const key = isList ? listSource(recordNames(host), name) : name
-  host.data[key] = isList ? untilAnswered([]) : []
-  host.bodyitems[key] = { items: item ?? {}, dscode: DsCode, ...(identity && { identity }), ...source }
 }

@@ -1,8 +1,7 @@
 import { compileScript } from '@/lib/scripts/compile'
-import { untilAnswered } from '@/lib/data-facts'
 import { dataSetEvent } from '../events'
 import type { Host } from '../host'
-import { ajaxDataSet, builders, emptyData, type Build, type Definition } from '../load/data-sets'
+import { addLists, addRequest, builders, emptyData, type Build, type Definition } from '../load/data-sets'
 import { readEachDay } from '../of-the-day'
 import { addScripts } from '../scripts'
 
@@ -16,29 +15,8 @@ export interface PortalDataSets {
 
 export function portalBuilders({ emptyRows }: PortalDataSets): Partial<Record<string, Build>> {
   return {
-    datalist(host, { DsCode, bodyitems = [], names }) {
-      for (const { name, identity, item = {}, fields } of bodyitems) {
-        const list = name.toLowerCase()
-        host[emptyRows][list] = untilAnswered([])
-        host.bodyitems[list] = {
-          type: 'datalist',
-          dscode: DsCode,
-          ...(identity && { identity }),
-          items: item,
-          items1: fields,
-          names,
-        }
-      }
-      return undefined
-    },
-
-    ajax(host, definition) {
-      const { DsCode: code } = definition
-      const dataSet = ajaxDataSet(definition, computedParameters(host, definition))
-      host.ajaxinfo[code] = dataSet
-      host.remotedata[code] = emptyData(definition)
-      return () => host.loadAjaxData(code, dataSet.params)
-    },
+    datalist: (host, definition) => addLists(host, definition, host[emptyRows]),
+    ajax: (host, definition) => addRequest(host, definition, computedParameters(host, definition)),
 
     script(host, definition) {
       const { DsCode: code } = definition

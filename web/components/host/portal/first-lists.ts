@@ -5,7 +5,7 @@ import { definitionsOf, waitingLists } from '../load/data-sets'
 
 /** Loads the lists of the grids that don't wait for somebody, and keeps the conditions of the opener for them. */
 export function loadFirstLists(host: Host): void {
-  const waiting = waitingNames(host)
+  const waiting = waitingLists(host)
   for (const grid of host.gridControls) {
     const source = sourceOf(grid)
     const list = host.bodyitems[source]
@@ -20,7 +20,7 @@ export function loadFirstLists(host: Host): void {
 
 /** Parts also load the lists that no grid shows, where a grid or card bears the list's name. */
 export function loadOtherLists(host: Host): void {
-  const waiting = waitingNames(host)
+  const waiting = waitingLists(host)
   const shown = new Set(host.gridControls.map(sourceOf))
   for (const { DataType, TargetCode = '' } of definitionsOf(host)) {
     const name = TargetCode.toLowerCase()
@@ -28,6 +28,3 @@ export function loadOtherLists(host: Host): void {
     host.loadListData(TargetCode, { bsearch: '1', binit: '1', start: 0 })
   }
 }
-
-/** Grids name their list in any case. */
-const waitingNames = (host: Host) => new Set([...waitingLists(host)].map((name) => name.toLowerCase()))

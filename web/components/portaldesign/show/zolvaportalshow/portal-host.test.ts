@@ -129,6 +129,17 @@ test('a page stands with its parameters and defaults, and its lists on the way',
   expect([queries[0]?.listflag, document.title, host.tableControls.length]).toEqual([undefined, '看板', 2])
 })
 
+test('tables of a page write times of day and choices as those of forms', async () => {
+  const known = { times: { at: 'HH:mm' }, single: ['kind'] }
+  const host = open({
+    vue_getdesignmodel: page({}, [{ ...grid('g', 'orders'), cols: [{ field: 'at' }, { field: 'kind' }] }]),
+    sysrun_formdata: sets(list('orders', known)),
+    sysrun_getvolistdata: () => rows(),
+  })
+  await host.load()
+  expect(host.tableControls[0]?.cols).toMatchObject([{ viewformatter: 'HH:mm' }, { isSingle: true }])
+})
+
 test('an address carries no token, and conditions only where they can be read', async () => {
   const formpara = { ds_a_where: "and a = 'opener'" }
   const query = {
