@@ -10,10 +10,9 @@ import { knownCodes, valuesIn } from '@common/values-in'
 import { textOf } from '@/lib/format/text'
 import { getLang } from '@/lib/translation'
 import type { FieldWords } from './column-words'
-import type { Row } from './host'
 import { readTick } from './record/defaults'
 import { tickEndsOf } from './record/field-values'
-import { offeredBy, pathsIn } from './record/offered'
+import { offeredBy, pathNames } from './record/offered'
 import { commonFields } from './record-names'
 
 /** What narrows a list, for its head on paper and in workbooks. */
@@ -63,31 +62,13 @@ function inputText(host: Places, control: ControlDescriptor, text: string, words
   }
   if (holds === 'date') return text.slice(0, dateForm?.pattern.length)
   const offered = offeredBy(host, control) ?? offeredBy(host.form, control)
-  if (holds === 'path') return pathText(control, offered ?? [], text)
+  if (holds === 'path') return pathNames(text, offered ?? [], control).join(', ') || text
   const choices = (offered as { value: unknown; label: unknown }[] | undefined)?.map(({ value, label }) => ({
     code: textOf(value),
     name: textOf(label),
   }))
   // What was found by a search is offered no more.
   return namer({ choices: choices ?? (holds === 'choice' ? words.choices : []) })(text)
-}
-
-/** Each path by the names on its way. */
-function pathText({ options = {} }: ControlDescriptor, tree: readonly unknown[], text: string): string {
-  const [value, label, children] = (['value', 'label', 'children'] as const).map(
-    (name) => textOf(options[`${name}name`]) || name,
-  ) as [string, string, string]
-  const stored = pathsIn(text)
-  const paths = stored.some(Array.isArray) ? (stored as unknown[][]) : [stored]
-  const namesOn = (path: readonly unknown[]) => {
-    let rows: unknown = tree
-    return path.map((step) => {
-      const row = Array.isArray(rows) ? (rows as Row[]).find((one) => one[value] === step) : undefined
-      rows = row?.[children]
-      return getLang(textOf(row?.[label] ?? step))
-    })
-  }
-  return stored.length ? paths.map((path) => namesOn(path).join(' / ')).join(', ') : text
 }
 
 /** Gives values by their names, also several codes in one. */

@@ -5,6 +5,7 @@ import { joinedValues, knownCodes, valuesIn } from '@common/values-in'
 import { textOf } from '@/lib/format/text'
 import { readValue, type Choice, type ValueForm } from '@/lib/read-value'
 import { isPlaceholder } from '@/lib/data-facts'
+import { getLang } from '@/lib/translation'
 import { dataSetOn } from '../data-set-at'
 import type { Host, Row } from '../host'
 
@@ -69,13 +70,33 @@ export function pathsIn(stored: unknown): unknown[] {
   }
 }
 
+/** What a step of a path leads to in the tree of a cascader, and what is below that. */
+function stepIn(tree: unknown, step: unknown, { options = {} }: ControlDescriptor) {
+  const rows = Array.isArray(tree) ? (tree as Row[]) : []
+  const row = rows.find((one) => one[textOf(options.valuename) || 'value'] === step)
+  return { row, below: row?.[textOf(options.childrenname) || 'children'] }
+}
+
 /** Whether a path leads through the tree of a cascader to an end. */
 export function isOffered(path: readonly unknown[], tree: unknown, control: ControlDescriptor): boolean {
-  const { valuename, childrenname } = control.options ?? {}
   const [first, ...others] = path
-  const rows = Array.isArray(tree) ? (tree as Row[]) : []
-  const row = rows.find((one) => one[textOf(valuename) || 'value'] === first)
-  const below = row?.[textOf(childrenname) || 'children']
+  const { row, below } = stepIn(tree, first, control)
   if (others.length) return isOffered(others, below, control)
   return Boolean(row) && !(Array.isArray(below) && below.length)
+}
+
+/** What people read for each path that a field holds. */
+export function pathNames(value: unknown, tree: readonly unknown[], control: ControlDescriptor): string[] {
+  const stored = pathsIn(value)
+  const paths = stored.some(Array.isArray) ? (stored as unknown[][]) : [stored]
+  const label = textOf(control.options?.labelname) || 'label'
+  return paths.map((path) => {
+    let rows: unknown = tree
+    const names = [path].flat().map((step) => {
+      const { row, below } = stepIn(rows, step, control)
+      rows = below
+      return getLang(textOf(row?.[label]) || textOf(step))
+    })
+    return names.join(' / ')
+  })
 }
