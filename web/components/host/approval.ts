@@ -7,7 +7,7 @@ import { submitting } from './approval/submitting'
 import { approvalTask } from './approval/task'
 import { urging } from './approval/urging'
 import type { StoredFile } from './drafts'
-import type { FormFeature } from './host'
+import type { FormFeature, Provided } from './host'
 
 /** A step with its attachments. */
 export interface ApprovalRecord extends ApprovalStep {
@@ -82,6 +82,9 @@ export interface ApprovalState {
   /** The style classes of the icon of a step's state, for templates. */
   getApproveIcon(state: string): string
 }
+
+/** What the features of an approval each give of it. */
+export type ApprovalPart = Partial<Provided<ApprovalState>>
 
 const stateIcons: Record<string, string> = {
   通过: 'el-icon-success approvegreen',

@@ -10,8 +10,8 @@ import { alertBox, toast } from '@/lib/messages'
 import { callOperation, Refusal } from '@/lib/request/operation'
 import { getLang, listed } from '@/lib/translation'
 import { carryOut } from '../acts'
-import type { ApprovalState } from '../approval'
-import type { FormFeature, Row } from '../host'
+import type { ApprovalPart, ApprovalState } from '../approval'
+import type { FormHost, Row } from '../host'
 import { isRefusal } from './change-state'
 
 /** An opinion that was offered gives way to the one for the next decision. What somebody has written stays. */
@@ -36,8 +36,6 @@ export const batchChoice = (host: Choice): Choice & Pick<ApprovalState, 'statech
     host.batchapprovememo = nextOpinion(host.batchapprovememo, next, Object.values(opinions))
   },
 })
-
-type Members = keyof Choice | 'statechange' | 'batchtitles' | 'doSp1' | 'spClose'
 
 /**
  * Tells which tasks somebody has decided on, taken back or changed while the user was about to decide: lists drop their
@@ -73,7 +71,7 @@ export function watchTasks(
 }
 
 /** Decides on the tasks that the user has picked in a list. */
-export const batchApproval: FormFeature<Pick<ApprovalState, Members>> = (host) => {
+export const batchApproval = (host: FormHost) => {
   const sending = watchTasks(host, () => (host.userdata.verysel ?? []).map(taskOf))
   // Nobody expects that the next tasks are to be rejected because the last ones were.
   watch(
@@ -111,7 +109,7 @@ export const batchApproval: FormFeature<Pick<ApprovalState, Members>> = (host) =
     spClose() {
       void host.readAgain()
     },
-  }
+  } satisfies ApprovalPart
 }
 
 /** The grid in which every work list shows its tasks. */

@@ -3,14 +3,12 @@ import { isOn } from '@common/design'
 import { toast } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import { getLang, listed } from '@/lib/translation'
-import type { ApprovalState } from '../approval'
-import type { HostFeature } from '../host'
+import type { ApprovalPart } from '../approval'
+import type { FormHost } from '../host'
 import { changeState } from './change-state'
 
-type Members = 'handovershow' | 'handoverinfo' | 'sendHandOver' | 'saveHandOver'
-
 /** Gives others what waits for an approver who has left the company. */
-export const handingOver: HostFeature<Pick<ApprovalState, Members>> = (host) => {
+export const handingOver = (host: FormHost) => {
   // Somebody else may have handed it over.
   watch(
     () => host.approvedata,
@@ -51,9 +49,9 @@ export const handingOver: HostFeature<Pick<ApprovalState, Members>> = (host) => 
           host.handovershow = false
           toast.done(getLang('转发成功', 'handover'))
           // The task may be the user's own now.
-          void host.readAgain?.()
+          void host.readAgain()
         },
       })
     },
-  }
+  } satisfies ApprovalPart
 }

@@ -2,29 +2,13 @@ import { computed, watch } from 'vue'
 import { latest } from '@common/latest'
 import { failureText } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
-import type { ApprovalState } from '../approval'
+import type { ApprovalPart } from '../approval'
 import { orAlert } from '../busy-or-alert'
-import type { HostFeature } from '../host'
+import type { FormHost } from '../host'
 import { isNotice, stepsToShow, withFiles } from './views'
 
-type Members =
-  | 'approvedata'
-  | 'flowlogdata'
-  | 'approvalFault'
-  | 'flowlogvisible'
-  | 'historyflow'
-  | 'hisversion'
-  | 'historyflowdata'
-  | 'verydata'
-  | 'noticedata'
-  | 'approvimgcol'
-  | 'haveApproveData'
-  | 'getApproveData'
-  | 'getHistoryFlow'
-  | 'getHisFlowData'
-
 /** What the approval flow has done with the record. */
-export const approvalRecords: HostFeature<Pick<ApprovalState, Members>> = (host) => {
+export const approvalRecords = (host: FormHost) => {
   const newestRecords = latest()
   const newestVersions = latest()
   const newestLog = latest()
@@ -115,5 +99,5 @@ export const approvalRecords: HostFeature<Pick<ApprovalState, Members>> = (host)
       const reply = await replyOf(newestLog(callOperation('sysrun_getflowlog', request)))
       if (reply) host.historyflowdata = withFiles(reply.result).filter(({ cstate }) => cstate)
     },
-  }
+  } satisfies ApprovalPart
 }

@@ -5,21 +5,12 @@ import { uuid } from '@/lib/format/keys'
 import { confirm, toast } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import { getLang } from '@/lib/translation'
-import type { ApprovalState } from '../approval'
+import type { ApprovalPart } from '../approval'
 import { carryOut, type Act } from '../acts'
 import { isEditing } from '../edits'
-import type { FormFeature } from '../host'
+import type { FormHost } from '../host'
 import { contentProblems } from '../record/checks'
 import { changeState, shownContent } from './change-state'
-
-type Members =
-  | 'commiting'
-  | 'flowvisible'
-  | 'flowviewflag'
-  | 'commitVoucher'
-  | 'commitVoucher1'
-  | 'verifyVoucher'
-  | 'showFlow'
 
 interface Submission {
   vo: string
@@ -31,7 +22,7 @@ interface Submission {
 }
 
 /** Hands records to their approval flow and takes them back; audits what has no flow. */
-export const submitting: FormFeature<Pick<ApprovalState, Members>> = (host) => {
+export const submitting = (host: FormHost) => {
   const commission = ({ submit, ...record }: Submission, done: () => void): Act => ({
     name: submit ? '提交' : '撤销',
     send: () => callOperation('sysrun_flowcommit', { ...record, comtype: submit ? '1' : '0', flowtest: '0' }),
@@ -114,5 +105,5 @@ export const submitting: FormFeature<Pick<ApprovalState, Members>> = (host) => {
       host.flowviewflag = uuid()
       host.flowvisible = true
     },
-  }
+  } satisfies ApprovalPart
 }

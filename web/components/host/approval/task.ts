@@ -1,21 +1,10 @@
 import { computed, watch } from 'vue'
 import { rowControls, walkControls, type ControlDescriptor, type GridColumn } from '@common/design'
-import type { ApprovalState } from '../approval'
-import type { FormFeature } from '../host'
+import type { ApprovalPart } from '../approval'
+import type { FormHost } from '../host'
 import { followParts, headInputsOf, withParts } from '../parts'
 import { showDemanded } from '../rules'
 import { stepRules } from './step-rules'
-
-type Members =
-  | 'approvevoucherid'
-  | 'approveediting'
-  | 'signdata_approve'
-  | 'sysapproveshow'
-  | 'isapproving'
-  | 'approveedit'
-  | 'setApproveInfo'
-  | 'setApproveFieldVisible'
-  | 'setapproveHeadEditable'
 
 type Hideable = Pick<GridColumn, 'visible' | 'withheld'>
 
@@ -24,7 +13,7 @@ const pictureField = ({ type, options = {} }: ControlDescriptor): unknown =>
   type === 'image' && !options.bremote ? options.field : undefined
 
 /** The user's own approval task on the record, and what its flow node lets the user see and edit. */
-export const approvalTask: FormFeature<Pick<ApprovalState, Members>> = (host) => {
+export const approvalTask = (host: FormHost) => {
   /** What the last task hid from its approver. */
   let hidden: { part: Hideable; wasShown: boolean }[] = []
   const hide = (part: Hideable) => {
@@ -142,5 +131,5 @@ export const approvalTask: FormFeature<Pick<ApprovalState, Members>> = (host) =>
       // What the step requires is marked while the approver is at work on it.
       if (!editable) host.setRules(true)
     },
-  }
+  } satisfies ApprovalPart
 }

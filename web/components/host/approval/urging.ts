@@ -3,56 +3,55 @@ import { encode } from '@/lib/encoding'
 import { toast } from '@/lib/messages'
 import { carryOut } from '../acts'
 import { callOperation } from '@/lib/request/operation'
-import type { ApprovalState } from '../approval'
-import type { HostFeature } from '../host'
+import type { ApprovalPart } from '../approval'
+import type { FormHost } from '../host'
 import { isRefusal } from './change-state'
-
-type Members = 'urgingshow' | 'urginfo' | 'sendUrging' | 'saveUrging'
 
 export const urgencyLevels = { l: '一般', m: '紧急', h: '特急' } as const
 
 /** Reminds an approver of the record. */
-export const urging: HostFeature<Pick<ApprovalState, Members>> = (host) => ({
-  urgingshow: false,
-  urginfo: { memo: '', urgtype: 'm' },
+export const urging = (host: FormHost) =>
+  ({
+    urgingshow: false,
+    urginfo: { memo: '', urgtype: 'm' },
 
-  sendUrging(record) {
-    host.urginfo = { memo: '', urgtype: 'm', data: record }
-    host.urgingshow = true
-  },
+    sendUrging(record) {
+      host.urginfo = { memo: '', urgtype: 'm', data: record }
+      host.urgingshow = true
+    },
 
-  async saveUrging() {
-    const { memo, urgtype, data: record } = host.urginfo
-    if (!memo.trim()) return toast.warning('请输入催办说明')
-    if (!record) return
-    const request = {
-      veryoper: record.copercode,
-      key: host.data.keyid,
-      version: record.cversion,
-      nodeid: record.cnodeid,
-      voucherno: record.cvoucherno,
-      msg: encode(memo),
-      level: urgtype,
-    }
-    const act = {
-      name: '催办',
-      send: () => callOperation('saveflowmsg', request),
-      done() {
-        Object.assign(record, { curgtype: urgencyLevels[urgtype], curgmemo: memo })
-        void host.getApproveData?.()
-        toast.done('催办成功')
-        host.urgingshow = false
-      },
-    }
-    const finish = await withBusy('努力处理中...', async () => {
-      try {
-        return await carryOut(host, `${record.cversion} ${record.cnodeid} ${record.copercode}`, act)
-      } catch (error) {
-        // Mostly somebody else has the record by now.
-        if (isRefusal(error)) void host.getApproveData?.()
-        throw error
+    async saveUrging() {
+      const { memo, urgtype, data: record } = host.urginfo
+      if (!memo.trim()) return toast.warning('请输入催办说明')
+      if (!record) return
+      const request = {
+        veryoper: record.copercode,
+        key: host.data.keyid,
+        version: record.cversion,
+        nodeid: record.cnodeid,
+        voucherno: record.cvoucherno,
+        msg: encode(memo),
+        level: urgtype,
       }
-    })
-    await finish?.()
-  },
-})
+      const act = {
+        name: '催办',
+        send: () => callOperation('saveflowmsg', request),
+        done() {
+          Object.assign(record, { curgtype: urgencyLevels[urgtype], curgmemo: memo })
+          void host.getApproveData()
+          toast.done('催办成功')
+          host.urgingshow = false
+        },
+      }
+      const finish = await withBusy('努力处理中...', async () => {
+        try {
+          return await carryOut(host, `${record.cversion} ${record.cnodeid} ${record.copercode}`, act)
+        } catch (error) {
+          // Mostly somebody else has the record by now.
+          if (isRefusal(error)) void host.getApproveData()
+          throw error
+        }
+      })
+      await finish?.()
+    },
+  }) satisfies ApprovalPart
