@@ -93,21 +93,8 @@ export function createHost<const Features extends readonly AnyFeature[]>({
   return host
 }
 
-function emptyState(): Omit<
-  HostState,
-  | keyof RecordMembers
-  | 'record'
-  | 'form'
-  | 'options'
-  | 'name'
-  | 'dialog'
-  | 'dialogid'
-  | 'parent'
-  | 'design'
-  | 'formpara'
-  | 'scope'
-> {
-  return {
+const emptyState = () =>
+  ({
     formid: '',
     controls: { form: {}, list: [] },
     filterdata: {},
@@ -161,5 +148,4 @@ function emptyState(): Omit<
     visible: false,
     documentTitle: '',
     mainid: uuid(),
-  }
-}
+  }) satisfies Partial<HostState>
