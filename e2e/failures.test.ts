@@ -34,7 +34,7 @@ async function pasteLines(): Promise<void> {
   await page.keyboard.press('Control+V')
   await expect.poll(() => field(page, '订单金额').inputValue()).toBe('4,100.00')
   // The table has the keyboard until then.
-  await page.evaluate('activehost.pending.quieted()')
+  await page.evaluate('activehost.pending.freed()')
 }
 
 async function writeOrder(): Promise<void> {

@@ -37,8 +37,6 @@ export interface Pending {
   beside<Answer>(work: () => Answer): Answer
   /** Ends when the record is whole, or when it can't be and the user has read why. A script that asks is not waited for. */
   settled(): Promise<Wholeness>
-  /** Ends when nobody is at work on the record any more, or when the user doesn't want to wait for that. */
-  quieted(): Promise<void>
   /** Ends when no script is at work on the record any more, or with false when one stays longer than anybody waits for it. */
   freed(): Promise<boolean>
   /** For a script that asks for what is already waiting for it: gives the end of that. Nothing for anybody else. */
@@ -291,11 +289,6 @@ export function createPending(host?: Host): Pending {
     afterReading: (work) => onBehalfOf(newRun({ host, record: host?.record, isOfReading: true }), work),
     beside: (work) => onBehalfOf(around, work),
     settled: () => asking(settle),
-    quieted: () =>
-      asking(async () => {
-        await haveArrived()
-        while (!(await hasQuieted())) continue
-      }),
     freed: () => until(() => ![...runs].some(({ tie }) => tie && !hasLeft(tie)), patience),
     joining(work) {
       const run = runNow()
