@@ -234,15 +234,15 @@ export function lenses(host: Host, later: Later): (run: Run) => Lens {
       return ((tie && hasLeft(tie) && tie.record) || host.record).data
     }
     /** Lists, and what else stands beside the record's own fields, belong to the page. */
-    function holderOf(key: PropertyKey): Row {
+    function holderOf(key?: PropertyKey): Row {
       const holder = current()
-      if (holder === host.data || !host.voucherinfo.voucherno) return holder
+      if (key === undefined || holder === host.data || !host.voucherinfo.voucherno) return holder
       return isOfRecord(recordNames(host), String(key)) ? holder : host.data
     }
     const record = new Proxy<Row>(
       {},
       {
-        get: (_record, key) => Reflect.get(holderOf(key), key) as unknown,
+        ...reflected(holderOf),
         set(_record, key, value) {
           const run = acting()
           run.hasWritten = true
@@ -250,10 +250,6 @@ export function lenses(host: Host, later: Later): (run: Run) => Lens {
           if (holder === host.data && isOutdated(key, tieOf(run))) return true
           return Reflect.set(holder, key, handedOver(value))
         },
-        has: (_record, key) => Reflect.has(holderOf(key), key),
-        deleteProperty: (_record, key) => Reflect.deleteProperty(holderOf(key), key),
-        ownKeys: () => Reflect.ownKeys(current()),
-        getOwnPropertyDescriptor: (_record, key) => Reflect.getOwnPropertyDescriptor(current(), key),
       },
     )
     views.set(record, { original: current, acting })
@@ -270,21 +266,23 @@ export function lenses(host: Host, later: Later): (run: Run) => Lens {
   }
 }
 
+/** For a record that stands for another one: which that is, also by what is asked for. */
+const reflected = (recordFor: (key?: PropertyKey) => Row): ProxyHandler<Row> => ({
+  get: (_record, key) => Reflect.get(recordFor(key), key) as unknown,
+  set: (_record, key, value) => Reflect.set(recordFor(key), key, value),
+  has: (_record, key) => Reflect.has(recordFor(key), key),
+  deleteProperty: (_record, key) => Reflect.deleteProperty(recordFor(key), key),
+  ownKeys: () => Reflect.ownKeys(recordFor()),
+  getOwnPropertyDescriptor: (_record, key) => Reflect.getOwnPropertyDescriptor(recordFor(), key),
+})
+
 /** Reads and writes whichever record is on the page. */
 function recordOnPage(host: Host): Row {
-  return new Proxy<Row>(
-    {},
-    {
-      // It is none of Vue's own, which would hold on to the record of now.
-      get: (_record, key) =>
-        (String(key).startsWith('__v_') ? undefined : Reflect.get(host.data, key)) as unknown,
-      set: (_record, key, value) => Reflect.set(host.data, key, value),
-      has: (_record, key) => Reflect.has(host.data, key),
-      deleteProperty: (_record, key) => Reflect.deleteProperty(host.data, key),
-      ownKeys: () => Reflect.ownKeys(host.data),
-      getOwnPropertyDescriptor: (_record, key) => Reflect.getOwnPropertyDescriptor(host.data, key),
-    },
-  )
+  const handler = reflected(() => host.data)
+  // It is none of Vue's own, which would hold on to the record of now.
+  const get: typeof handler.get = (_record, key) =>
+    (String(key).startsWith('__v_') ? undefined : Reflect.get(host.data, key)) as unknown
+  return new Proxy<Row>({}, { ...handler, get })
 }
 
 /** Hands an answer on to a script, which still has to deal with its failure. */
