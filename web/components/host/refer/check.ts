@@ -235,12 +235,17 @@ export async function followReference(pending: Pending, given: EnteredReference)
  * names of these fields.
  */
 export function checkLater(pending: Pending, typed: Unchecked, pairs: readonly ReferPair[]): string[] {
-  const { target, field, value, again } = typed
+  const { target, field, value } = typed
   const cleared = clearFilled(target, pairs, field)
   target[field] = value
-  forgetLost(pending, typed)
-  pending.lost.push({ target, field, again, isStale: () => isStale(typed) })
+  keepLost(pending, typed)
   return cleared
+}
+
+function keepLost(pending: Pending, typed: Unchecked, isDropped = false): void {
+  const { target, field, again } = typed
+  forgetLost(pending, typed)
+  pending.lost.push({ target, field, again, isStale: () => isStale(typed), isDropped })
 }
 
 /** So long hands rest between two fields while somebody enters from paper, without a look at the screen. */
@@ -273,10 +278,7 @@ export function beginOffer(
 
 /** The answer came while the user was typing on. They may yet go back to the text that it was for. */
 export function keepDropped(pending: Pending, typed: Unchecked): void {
-  if (!typed.isOpen()) return
-  const { target, field, again } = typed
-  forgetLost(pending, typed)
-  pending.lost.push({ target, field, again, isStale: () => isStale(typed), isDropped: true })
+  if (typed.isOpen()) keepLost(pending, typed, true)
 }
 
 /** For a field that the user leaves: if it has the text of a dropped answer again, that is looked up anew. */
