@@ -129,6 +129,17 @@ const largestFile = 31_457_280
 const largestWhole = 10_485_760
 const chunkOfRows = 20_000
 
+/** Before a file is chosen. */
+const nothingRead = () => ({
+  batchimportdata: [],
+  tableschama: {},
+  importremarks: noRemarks,
+  begunColumns: [],
+  earlierImport: undefined,
+  importedCount: undefined,
+  decidedColumns: [],
+})
+
 /** Each with what is wrong with it, in the user's language. */
 const readRows = (rows: Row[] = []): Row[] =>
   rows.map((row) => (row.cerror_msg ? { ...row, cerror_msg: getLang(String(row.cerror_msg)) } : row))
@@ -258,18 +269,13 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
       colrefervisible: false,
       selection: [],
     },
-    batchimportdata: [],
-    tableschama: {},
     modelfields: [],
+    ...nothingRead(),
     batchimportvisible: false,
     tablekey: uuid(),
     batchimport_fast: false,
     batchimport_showerr: false,
     unfinishedImport: undefined,
-    importremarks: noRemarks,
-    begunColumns: [],
-    earlierImport: undefined,
-    importedCount: undefined,
     countedColumns: computed(() => {
       const decided = new Set(host.decidedColumns.map(({ field }) => field))
       return host.tbconfig.cols.flatMap(({ field = '', label = '', edittype }) => {
@@ -278,7 +284,6 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
         return counted ? { ...counted, field, title: label } : []
       })
     }),
-    decidedColumns: [],
     tbconfig: computed(() => {
       const { pagesize } = host.batchimportinfo
       return reactive(
@@ -292,13 +297,7 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
       const info = host.batchimportinfo
       Object.assign(info, { voucherno, batchimportclass: cls ?? '', pagesize: pagesize || info.pagesize })
       if (after) afterImport = after
-      host.batchimportdata = []
-      host.tableschama = {}
-      host.importremarks = noRemarks
-      host.begunColumns = []
-      host.earlierImport = undefined
-      host.importedCount = undefined
-      host.decidedColumns = []
+      Object.assign(host, nothingRead())
       host.unfinishedImport ??= unfinishedImport(voucherType())
       host.batchvisible = true
     },
