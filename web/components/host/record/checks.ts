@@ -12,16 +12,16 @@ import { say } from '@common/sentence'
 import { isLine } from '@/lib/lines'
 import { getLang } from '@/lib/translation'
 import { demandedIn, demandsOf, isClosedToApprover } from '../approval/step-rules'
-import { keyFieldOf, shownGrid } from '../bodies'
+import { shownGrid } from '../bodies'
 import { columnTitles } from '../column-names'
 import { moveCursor, moveToLine } from '../cursor'
 import { isUnfilled } from '../field-rules'
-import type { BodyRow, FormHost } from '../host'
+import type { FormHost } from '../host'
 import { inputsOnPage } from '../on-page'
 import { headInputsOf, withParts } from '../parts'
 import type { UploadControl } from '../registries'
 import { cellSources } from './cell-sources'
-import { lineFaults } from './line-rules'
+import { isAsked, lineFaults } from './line-rules'
 import { bodiesNow, type SavedBody } from './request'
 import {
   areHidden,
@@ -95,7 +95,7 @@ function* savedBodies(host: FormHost, bodies: readonly SavedBody[]): Generator<s
     if (!(name in host.data)) yield getLang(say`表体${name}不存在`)
     if (!Array.isArray(host.data[name])) yield getLang(say`表体${name}类型不正确，应为数组`)
     if (grid) {
-      yield* requiredCells(host, grid, rows, keyFieldOf(host.bodyitems[name]?.items ?? {}))
+      yield* requiredCells(host, grid, body)
       if (host.isapproving) yield* approverCells(host, grid, rows)
     }
     const { bempty, desc = '' } = host.bodyitems[name] ?? {}
@@ -111,12 +111,7 @@ function* savedBodies(host: FormHost, bodies: readonly SavedBody[]): Generator<s
   }
 }
 
-function* requiredCells(
-  host: FormHost,
-  grid: TableDescriptor,
-  rows: SavedBody['rows'],
-  keyField: string,
-): Generator<string> {
+function* requiredCells(host: FormHost, grid: TableDescriptor, { name, rows }: SavedBody): Generator<string> {
   const known = columnsByField(grid.cols)
   const shown = shownGrid(host, grid)
   // A hidden column demands nothing of a field that another one shows, and none that a condition hides demands anything.
@@ -127,14 +122,11 @@ function* requiredCells(
   const required = grid.cols.filter(
     (column) => dataField(column) && column.allownull !== true && counts(column),
   )
-  /** A new line has to be whole, whoever adds it. */
-  const isAsked = (row: BodyRow, field: string) =>
-    isBlank(row[keyField]) || !isClosedToApprover(host, field, grid.datasource)
   const titleOf = columnTitles(grid.cols)
   for (const { row, place } of rows) {
     for (const column of required) {
       const { field = '' } = column
-      if (!isBlank(row[field]) || !isAsked(row, field)) continue
+      if (!isBlank(row[field]) || !isAsked(host, field, name, row)) continue
       shown?.showAgain(field)
       const sources = cellSources(host, grid, field)
       shown?.leadTo(row, sources?.[0] ?? field)

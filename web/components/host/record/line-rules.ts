@@ -8,7 +8,7 @@ import { hiddenInLines, inputsOnPage } from '../on-page'
 import type { SavedBody } from './request'
 
 /** An approver is asked for nothing that the step keeps closed. A new line has to be whole, whoever adds it. */
-function isAsked(host: Host, field: string, body: string, row: BodyRow): boolean {
+export function isAsked(host: Host, field: string, body: string, row: BodyRow): boolean {
   const keyField = keyFieldOf(host.bodyitems[body]?.items ?? {})
   return isBlank(row[keyField]) || !isClosedToApprover(host, field, body)
 }
