@@ -24,22 +24,18 @@ export function takeFormData(host: FormHost, reply: FormDataReply): void {
   }
   host.savesonce = reply.savesonce === true
   if (reply.lostfields) host.lostfields = reply.lostfields
-  host.precisionData = readStored('小数位', reply.result4, [])
-  host.dsconfig = readStored<DataSetEntry[]>('数据集', reply.result, [])
-  takeLayouts(host, reply, gridKeys(host))
+  takeDataSets(host, reply, gridKeys(host))
   if (reply.result3) host.formcss1 = String(reply.result3)
   host.btnauthdata = readStored('按钮权限', reply.result1, host.btnauthdata)
 }
 
-/** Of the grids that were asked for, those without a layout are known to have none. */
-export function takeLayouts(
-  { griddefconfig }: Host,
-  { result2 }: OpReply,
-  asked: readonly unknown[] = [],
-): void {
-  const layouts = readStored<Record<string, unknown>>('列布局', result2, {})
-  for (const key of asked) griddefconfig[`key_${key}`] = ''
-  for (const [key, layout] of Object.entries(layouts)) griddefconfig['key_' + key] = layout
+/** What all hosts are told. Of the grids that were asked for, those without a layout are known to have none. */
+export function takeDataSets(host: Host, reply: OpReply, grids: readonly unknown[] = []): void {
+  host.precisionData = readStored('小数位', reply.result4, [])
+  host.dsconfig = readStored<DataSetEntry[]>('数据集', reply.result, [])
+  const layouts = readStored<Record<string, unknown>>('列布局', reply.result2, {})
+  for (const key of grids) host.griddefconfig[`key_${key}`] = ''
+  for (const [key, layout] of Object.entries(layouts)) host.griddefconfig['key_' + key] = layout
 }
 
 /** The fields that the user has hidden; a refusal counts as none, and without an answer nothing comes. */

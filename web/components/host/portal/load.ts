@@ -2,7 +2,7 @@ import { isBlank } from '@common/blank'
 import type { FormSettings } from '@common/design'
 import { parseRecord } from '@common/record-text'
 import { isRefused, type OpReply } from '@common/reply'
-import type { DataSetEntry, FormParameter } from '@common/wire/form'
+import type { FormParameter } from '@common/wire/form'
 import { alertBox } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import type { Script } from '@/lib/scripts/compile'
@@ -13,9 +13,8 @@ import type { Lists } from '../lists'
 import type { Host, HostFeature } from '../host'
 import { buildDataSets, builders, definitionsOf, waits, type Definition } from '../load/data-sets'
 import { parseDesign, stopWith, takeFormParameters } from '../load/design'
-import { takeLayouts } from '../load/form-data'
+import { takeDataSets } from '../load/form-data'
 import { awaitedLater, LoadStop, whileActive, takeFailure, type LoadState } from '../load/stop'
-import { readStored } from '../load/stored'
 import { enterParameter } from '../of-the-day'
 import { followNewFilters } from '../query-filters'
 import { addScripts } from '../scripts'
@@ -170,9 +169,7 @@ function takeFormData(host: Host, reply: OpReply, isMissing: boolean): void {
     // Who sees the page has read it now.
     throw new LoadStop(host.visible ? '' : fault)
   }
-  host.precisionData = readStored('小数位', reply.result4, [])
-  host.dsconfig = readStored<DataSetEntry[]>('数据集', reply.result, [])
-  takeLayouts(host, reply)
+  takeDataSets(host, reply)
 }
 
 /** Draws the page while its data is on the way. */
