@@ -4,7 +4,6 @@ import type { RecordData } from '@common/wire/record'
 import { withBusy } from '@/lib/busy'
 import { alertBox, confirm, toast } from '@/lib/messages'
 import { accepted, callOperation } from '@/lib/request/operation'
-import { getLang } from '@/lib/translation'
 import { carryOut } from './acts'
 import { changeState, shownContent } from './approval/change-state'
 import { gridOf } from './bodies'
@@ -62,7 +61,7 @@ export const commands: FormFeature<Commands> = (host) => {
     async addVoucher(buttonName, rowCount) {
       const { voucherno, bodys } = host.voucherinfo
       if (!voucherno) {
-        void alertBox(getLang('当前窗口不存在数据模型'))
+        void alertBox('当前窗口不存在数据模型')
         return false
       }
       if (host.hasEntries() && !(await confirmLeaving(host))) return false
@@ -139,7 +138,7 @@ export const commands: FormFeature<Commands> = (host) => {
     },
 
     async copyVoucher(key, onCopied) {
-      if (!key) return void alertBox(getLang('拷贝单据id不能为空'))
+      if (!key) return void alertBox('拷贝单据id不能为空')
       isCopying = true
       if (!(await host.addVoucher('button_add').finally(() => (isCopying = false)))) return
       const { record } = host

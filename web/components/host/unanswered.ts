@@ -1,7 +1,6 @@
 import { isBlank } from '@common/blank'
 import { textOf } from '@/lib/format/text'
 import { alertBox, confirm } from '@/lib/messages'
-import { getLang } from '@/lib/translation'
 import { keyFieldOf } from './bodies'
 import type { FormHost, Row } from './host'
 import type { OpenRecord, Unanswered } from './record/open-record'
@@ -70,5 +69,5 @@ export function tellLeft(host: FormHost): void {
   if (!sessionStorage.getItem(noteKey(host))) return
   forgetLeft(host)
   const text = '离开页面前的保存没有收到答复，数据可能已经保存，请先核对，不要重复填写'
-  void alertBox(getLang(text))
+  void alertBox(text)
 }

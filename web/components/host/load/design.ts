@@ -11,7 +11,6 @@ import { alertBox, toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
 import { isProduc } from '@/lib/server'
-import { getLang } from '@/lib/translation'
 import type { FormHost, Host } from '../host'
 import { builtInForms } from './built-in-forms'
 import { LoadStop, refuse } from './stop'
@@ -31,7 +30,7 @@ export function readDesign(host: FormHost, { msg: refusal = '', ...reply }: Desi
   if (!formcontrols) return stopWith('Form格式不存在')
   const design = parseDesign(host.formid, formcontrols)
   if (isOn(design.form.stopuse) && !(reply.goeson && host.formpara.key)) {
-    void alertBox(getLang('该功能暂停使用'))
+    void alertBox('该功能暂停使用')
     // The placeholder stays.
     throw new LoadStop()
   }
@@ -52,7 +51,7 @@ export function parseDesign(formid: string, text: unknown): FormDesign {
 }
 
 export function stopWith(fault: string, needsUser?: boolean): never {
-  void alertBox(getLang(fault))
+  void alertBox(fault)
   throw new LoadStop(fault, needsUser)
 }
 
