@@ -709,7 +709,7 @@ test('a cell whose choices did not come asks for them again', async () => {
   host.dataRules.faults?.add('units')
   cells()[0]?.[0]?.click()
   await nextTick()
-  expect(loadUserDefData).toHaveBeenCalledExactlyOnceWith('units')
+  expect(loadUserDefData).toHaveBeenCalledExactlyOnceWith('units', undefined)
   input()?.click()
   await nextTick()
   expect(page.ownerDocument.body.textContent).toContain('加载失败')
