@@ -12,7 +12,6 @@ import { confirmLeaving } from './edits'
 import type { FormHost, FormFeature } from './host'
 import { followEdits } from './newer-record'
 import { followOtherPages } from './other-pages'
-import { ownTimeouts } from './own-timeouts'
 import { askForRecord, noRecord } from './record/ask'
 import { readRecord } from './record/read'
 
@@ -44,7 +43,6 @@ export interface VoucherRecord {
 
 export const record: FormFeature<VoucherRecord> = (host) => {
   const newest = latest()
-  const later = ownTimeouts()
   const tellOtherPages = followOtherPages(host)
   followEdits(host)
 
@@ -69,7 +67,7 @@ export const record: FormFeature<VoucherRecord> = (host) => {
       host.setButtonDisabled(['button_add'], true)
       if (opensFields(host)) host.setButtonDisabled(['button_edit'], false)
     }
-    later(() => showDocuments(host), 500)
+    setTimeout(() => showDocuments(host), 500)
     // The record may bring up controls of its own.
     void nextTick(() =>
       host.runWhenReady(() => host.pending.afterReading(() => host.afterVoucherLoad(shownKey))),
@@ -138,7 +136,7 @@ const opensFields = ({ approveedit, approvehead, apporvebodys }: FormHost): bool
 
 function showDocuments(host: FormHost): void {
   // A new record that was begun meanwhile has new documents.
-  if (host.vostate === 'add') return
+  if (host.vostate === 'add' || !host.scope.active) return
   for (const control of recordDocuments(host)) {
     control.loadDocument()
     control.setEditable(host.vostate !== 'browse')

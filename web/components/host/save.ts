@@ -12,7 +12,6 @@ import { recordDocuments } from './bodies'
 import { runCallback } from './callbacks'
 import type { FormHost, FormFeature } from './host'
 import { noteFailure } from './edits'
-import { ownTimeouts } from './own-timeouts'
 import type { OnKey } from './record'
 import { classUploads, saveProblems } from './record/checks'
 import { bodiesToSave, contentNow, saveRequest } from './record/request'
@@ -36,7 +35,6 @@ export interface Save {
 }
 
 export const save: FormFeature<Save> = (host) => {
-  const later = ownTimeouts()
   const leave = () => noteLeft(host)
   window.addEventListener('pagehide', leave)
   onScopeDispose(() => {
@@ -120,7 +118,7 @@ export const save: FormFeature<Save> = (host) => {
       }
       saver = run
       host.savtimer = true
-      later(() => (host.savtimer = false), 500)
+      setTimeout(() => (host.savtimer = false), 500)
       underWay = saveAndShow(isQuiet, onSaved)
       if (run) run.save = underWay
       return (await underWay) !== undefined
