@@ -26,6 +26,11 @@ export function gridOf({ gridControls }: Grids, body: string): TableDescriptor |
   return gridControls.find((grid) => shows(grid, body))
 }
 
+/** The one of that name. */
+export function gridNamed({ gridControls }: Grids, name: string): TableDescriptor | undefined {
+  return gridControls.find((grid) => grid.name === name)
+}
+
 export function gridsOf({ gridControls }: Grids, body: string): TableDescriptor[] {
   return gridControls.filter((grid) => shows(grid, body))
 }

@@ -11,7 +11,7 @@ import { languageQuery } from '@/lib/files/addresses'
 import { server } from '@/lib/server'
 import { tellFailure } from '@/lib/tell-failure'
 import { getLang } from '@/lib/translation'
-import { shownColumns, sourceOf } from './bodies'
+import { gridNamed, shownColumns, sourceOf } from './bodies'
 import type { Host, HostFeature, Row } from './host'
 import type { ListResult } from './lists'
 import { listName } from './record-names'
@@ -26,7 +26,7 @@ export interface ListExport {
 
 export const listExport: HostFeature<ListExport> = (host) => ({
   async doExportList(gridName) {
-    const grid = host.gridControls.find(({ name }) => name === gridName)
+    const grid = gridNamed(host, gridName)
     if (!grid) return toast.warning('数据不存在')
     const drawn = host.tbrefs[gridName]
     if (host.bodyitems[sourceOf(grid)]?.type !== 'datalist') return drawn?.doExport()

@@ -1,8 +1,8 @@
 import { gridsOf, sourceOf } from './bodies'
 import type { Host } from './host'
 import { enteredRows } from './list-entries'
-import type { ListControl } from './list-query'
-import type { ListOptions, SortEntry } from './lists'
+import { keptFilter, type ListControl } from './list-query'
+import type { ListFilter, SortEntry } from './lists'
 import { listName } from './record-names'
 
 /*
@@ -19,10 +19,7 @@ function keptName({ bodyitems }: Pages, control: ListControl): string {
   return list in bodyitems ? list : listName(control.datasource ?? '')
 }
 
-function keptState(host: Pages, control: ListControl): ListOptions {
-  const kept = host.remotefilter[keptName(host, control)]
-  return typeof kept === 'object' ? kept : {}
-}
+const keptState = (host: Pages, control: ListControl): ListFilter => keptFilter(host, keptName(host, control))
 
 /** From 1; nothing where the host has loaded no page. */
 export const keptPage = (host: Pages, control: ListControl): number | undefined =>

@@ -27,25 +27,6 @@ import { listLimitValues } from './limit-values'
 import type { ListFilter, ListOptions, SortEntry } from './lists'
 import { listName } from './record-names'
 
-/** What the queries know of their host. */
-export type ListState = Pick<
-  Host,
-  | 'formid'
-  | 'mainid'
-  | 'formpara'
-  | 'controls'
-  | 'remotefilter'
-  | 'gridControls'
-  | 'headInputs'
-  | 'form'
-  | 'dsconfig'
-  | 'datapara'
-  | 'data'
-  | 'remotedata'
-  | 'headitems'
-  | 'tbrefs'
->
-
 /** A grid, or a card that shows rows. */
 export type ListControl = Partial<TableDescriptor>
 
@@ -83,15 +64,12 @@ export function firstOrder({
   return sort.length ? { sort } : {}
 }
 
-export function keptFilter(host: Pick<ListState, 'remotefilter'>, dataSource: string): ListFilter {
+export function keptFilter(host: Pick<Host, 'remotefilter'>, dataSource: string): ListFilter {
   const kept = host.remotefilter[dataSource]
   return typeof kept === 'object' ? kept : {}
 }
 
-export function listQuery(
-  host: ListState,
-  { control, dataSource, source, filter, options }: ListLoad,
-): Params {
+export function listQuery(host: Host, { control, dataSource, source, filter, options }: ListLoad): Params {
   const filters = listFilters(host, source)
   const asked = condition(filter, openersLock(host, dataSource))
   const search = decode(filter.cvalue)
@@ -128,7 +106,7 @@ export function listQuery(
 
 /** What the opener of a reference list has locked: nothing else may be picked. */
 export function referLock(
-  host: Pick<ListState, 'formpara' | 'remotefilter'>,
+  host: Pick<Host, 'formpara' | 'remotefilter'>,
   dataSource: string,
   { refertype: type = '' }: RowSource,
 ): string {
@@ -137,7 +115,7 @@ export function referLock(
   return asked?.lock || openersLock(host, dataSource)
 }
 
-export function referQuery(host: ListState, { control, dataSource, source, filter }: ListLoad): Params {
+export function referQuery(host: Host, { control, dataSource, source, filter }: ListLoad): Params {
   const type = source.refertype ?? ''
   const lock = referLock(host, dataSource, source)
   return {
@@ -163,7 +141,7 @@ export function referQuery(host: ListState, { control, dataSource, source, filte
  * a search finds.
  */
 export function decidingNames(
-  host: ListState,
+  host: Host,
   { control, dataSource, source }: Pick<ListLoad, 'control' | 'dataSource' | 'source'>,
   { sort, searchfields }: Params,
 ): number {
@@ -191,7 +169,7 @@ export const narrowingText = (query: Params): string =>
   JSON.stringify(query, (name, value: unknown) => (value === '' || beside.has(name) ? undefined : value))
 
 /** The first required filter input without a value: it keeps every list of the form from loading. */
-export function missingInput(host: ListState): ControlDescriptor | undefined {
+export function missingInput(host: Host): ControlDescriptor | undefined {
   return filterInputs(host).find(({ control, text }) => !text && control.options?.required)?.control
 }
 
@@ -212,7 +190,7 @@ function sortText({ sort }: ListFilter): string | undefined {
   return sort && JSON.stringify(sort)
 }
 
-function openersLock(host: Pick<ListState, 'remotefilter'>, dataSource: string): string {
+function openersLock(host: Pick<Host, 'remotefilter'>, dataSource: string): string {
   return decode(host.remotefilter[dataSource + '_lockwhere'])
 }
 
@@ -227,7 +205,7 @@ interface Filter {
   input: ControlDescriptor | undefined
 }
 
-function allFilters({ form, headInputs }: ListState): Filter[] {
+function allFilters({ form, headInputs }: Host): Filter[] {
   const inputs = new Map([...form.headInputs, ...headInputs].map((input) => [input.field, input]))
   return Object.entries(form.filterdata).map(([name, value]) => {
     const input = inputs.get(name)
@@ -236,7 +214,7 @@ function allFilters({ form, headInputs }: ListState): Filter[] {
 }
 
 /** The filters of a list, by the names of its own fields and parameters. */
-function listFilters(host: ListState, { dscode }: RowSource): Filter[] {
+function listFilters(host: Host, { dscode }: RowSource): Filter[] {
   const codes = dataSetCodes(host).add(dscode)
   return allFilters(host).flatMap((filter) => {
     const key = splitFilterKey(filter.name, codes)
@@ -245,7 +223,7 @@ function listFilters(host: ListState, { dscode }: RowSource): Filter[] {
 }
 
 /** References also have filters that bear the plain names of their fields. */
-function referFilters(host: ListState, source: RowSource): Filter[] {
+function referFilters(host: Host, source: RowSource): Filter[] {
   const codes = dataSetCodes(host).add(source.dscode)
   const plain = allFilters(host).filter(
     ({ name }) => Object.hasOwn(source.items, name) || !splitFilterKey(name, codes),
@@ -257,7 +235,7 @@ const plainValues = (filters: Filter[]): Params =>
   Object.fromEntries(filters.map(({ name, value }) => [name, textOf(value)]))
 
 /** Nothing where no filter has a value. */
-function valuesText(host: ListState, filters: Filter[]): string | undefined {
+function valuesText(host: Host, filters: Filter[]): string | undefined {
   const given = filters.flatMap(({ name, value, input }): [string, FilterValue][] => {
     const text = textOf(value)
     return text ? [[name, { value: text, ...(input && { meaning: filterMeaning(input, value, host) }) }]] : []
@@ -278,12 +256,12 @@ function summaryFields(grids: ReadonlySet<ListControl>): Params {
 
 /** Of grids: the cards of a list hold controls. */
 const columnsOf = (
-  host: ListState,
+  host: Host,
   { control, dataSource }: Pick<ListLoad, 'control' | 'dataSource'>,
 ): GridColumn[] => gridsOf(host, dataSource).find(({ name }) => name === control.name)?.cols ?? []
 
 const wordsFor = (
-  host: ListState,
+  host: Host,
   { source, ...list }: Pick<ListLoad, 'control' | 'dataSource' | 'source'>,
 ): ColumnWords => columnWords(columnsOf(host, list), source, host.remotedata)
 
@@ -292,7 +270,7 @@ const wordsText = (words: ColumnWords): string | undefined =>
   Object.keys(words).length ? JSON.stringify(words) : undefined
 
 /** All fields that some grid shows of the data source; cards and widgets may show any. */
-function selectedFields(host: ListState, control: ListControl, dataSource: string): string {
+function selectedFields(host: Host, control: ListControl, dataSource: string): string {
   const grids = gridsOf(host, dataSource)
   if (!grids.some(({ name }) => name === control.name) || isDrawnElsewhere(host, dataSource)) return '*'
   const fields = grids.flatMap((grid) => [...grid.cols.flatMap(drawnFields), ...fieldsBeside(grid)])
@@ -300,7 +278,7 @@ function selectedFields(host: ListState, control: ListControl, dataSource: strin
 }
 
 /** Whether something that is no grid takes its rows, or its choices, from those that a grid loads. */
-function isDrawnElsewhere({ controls, gridControls }: ListState, dataSource: string): boolean {
+function isDrawnElsewhere({ controls, gridControls }: Host, dataSource: string): boolean {
   const others = [...walkControls(controls.list)].filter(
     (control) => !gridControls.some((grid) => toRaw(grid) === toRaw(control)),
   )
@@ -308,7 +286,7 @@ function isDrawnElsewhere({ controls, gridControls }: ListState, dataSource: str
 }
 
 /** The fields of the columns that people see: windows of references hide many. On phones the title is always there. */
-function seenFields({ tbrefs }: ListState, { name = '', cols = [] }: ListControl): string {
+function seenFields({ tbrefs }: Host, { name = '', cols = [] }: ListControl): string {
   const seen = cols.filter(({ visible, btitle }) => !isOff(visible) || isOn(btitle))
   const fields = new Set(seen.flatMap(drawnFields))
   return [...fields].filter((field) => !tbrefs[name]?.withheldFields.has(field)).join(',')
@@ -321,7 +299,7 @@ function fieldsBeside({ cols, mergeby, cardview, ...card }: TableDescriptor): un
 }
 
 /** Those of the page: what stands in a part on it is filtered with them. */
-function filterInputs({ form }: ListState): { control: ControlDescriptor; text: string }[] {
+function filterInputs({ form }: Host): { control: ControlDescriptor; text: string }[] {
   return Object.entries(form.filterdata).flatMap(([field, value]) => {
     const control = form.headInputs.find((input) => input.field === field)
     return control ? [{ control, text: textOf(value).trim() }] : []

@@ -5,13 +5,14 @@ import { pageSize } from '@common/page-size'
 import { say } from '@common/sentence'
 import type { Waiting } from '@common/wire/waiting'
 import { asMarkup } from '@/kit/escape'
+import { isTimed } from '@/lib/actions/data-sets'
 import { answered, untilAnswered } from '@/lib/data-facts'
 import { uuid } from '@/lib/format/keys'
 import { alertBox, toast } from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
 import { callOperation, Refusal } from '@/lib/request/operation'
 import { followWaiting } from '@/lib/waiting'
-import { gridsOf, shows, sourceOf } from './bodies'
+import { gridNamed, gridsOf, shows, sourceOf } from './bodies'
 import { runCallback } from './callbacks'
 import { isQueryStored, pageLoader } from './data-set-pages'
 import { isFilterOf } from './filter-keys'
@@ -39,7 +40,6 @@ import {
   referQuery,
   type ListControl,
   type ListLoad,
-  type ListState,
 } from './list-query'
 import { waitingLists } from './load/data-sets'
 import { partsOn } from './parts'
@@ -128,9 +128,9 @@ export interface Lists {
 /** What one kind of list is asked, and how its refusals are told. */
 interface ListKind {
   operation: ListOperation
-  query(host: ListState, load: ListLoad): Params
+  query(host: Host, load: ListLoad): Params
   /** Why nothing can be asked now, as the user reads it. */
-  obstacle(host: ListState, options: ListOptions): string | undefined
+  obstacle(host: Host, options: ListOptions): string | undefined
   tellRefusal(text: string): unknown
 }
 
@@ -171,7 +171,7 @@ const listKinds: Partial<Record<RowSource['type'], ListKind>> = {
       const input = missingInput(host)
       return input && asText(say`输入条件[ ${input.title ?? ''} ]不能为空`)
     },
-    tellRefusal: warn,
+    tellRefusal: (text) => toast.warning(text),
   },
   refer: {
     operation: referOperation,
@@ -203,6 +203,9 @@ function listsOf(host: Host, { isPortal }: ListRules): Lists {
   const firstOrders = new Map<string, SortEntry[]>()
   /** By data source: how the rows that are here were sorted, and which page they are, where the host pages them. */
   const shownRows = new Map<string, { sort: SortEntry[] | undefined; page?: ShownPage }>()
+
+  const controlNamed = (name: string): ListControl | undefined =>
+    gridNamed(host, name) ?? host.cardControls.find((card) => card.name === name)
 
   /** Grids and cards of one data source have the same rows, and so the same page and number of all rows. */
   function viewersOf({ control, dataSource }: Pick<List, 'control' | 'dataSource'>): Set<ListControl> {
@@ -290,7 +293,7 @@ function listsOf(host: Host, { isPortal }: ListRules): Lists {
     if (obstacle) {
       if (isShown) keepShown(list)
       if (isShown && missingInput(host)) holdUp(control, options)
-      if (!isTimed(options)) warn(asMarkup(obstacle))
+      if (!isTimed(options)) toast.warning(asMarkup(obstacle))
       return undefined
     }
     if (!isShown) return query
@@ -439,9 +442,7 @@ function listsOf(host: Host, { isPortal }: ListRules): Lists {
     loadListData(gridName, options, onLoaded, forPrint) {
       const given = options ?? {}
       const isShown = !forPrint && !isExport(given)
-      const hasName = ({ name }: ListControl) => name === gridName
-      const control =
-        host.gridControls.find(hasName) ?? host.cardControls.find(hasName) ?? drawn.get(gridName)
+      const control = controlNamed(gridName) ?? drawn.get(gridName)
       const loadOther = control && isShown ? pageLoader(host, control) : undefined
       const tell = (result?: ListResult) => runCallback(faultText, () => onLoaded?.(result))
       function goOn(): void {
@@ -456,7 +457,7 @@ function listsOf(host: Host, { isPortal }: ListRules): Lists {
       else goOn()
     },
     refreshList(gridName) {
-      const control = [...host.gridControls, ...host.cardControls].find(({ name }) => name === gridName)
+      const control = controlNamed(gridName)
       if (!control) return
       const start = keptPage(host, control)
       host.loadListData(gridName, { sys_auto: '1', ispaging: true, ...(start && { start }) })
@@ -473,7 +474,7 @@ function listsOf(host: Host, { isPortal }: ListRules): Lists {
       host.loadListData(list, { bsearch: '1', binit: '1', limit })
     },
     async isListStored(gridName) {
-      const grid = host.gridControls.find(({ name }) => name === gridName)
+      const grid = gridNamed(host, gridName)
       const dataSource = grid ? sourceOf(grid) : ''
       const last = lastLoads.get(dataSource)
       const timeout = 2000
@@ -514,7 +515,7 @@ function listsOf(host: Host, { isPortal }: ListRules): Lists {
         if (!missingInput(host)) return loadFirstPages(lists, options)
         for (const control of lists) holdUp(control, { ...options, ...firstPage })
       }
-      if (isTimed(options ?? {})) follow()
+      if (isTimed(options)) follow()
       else leaveLists(lists, name, follow)
     },
     afterLoadListData(gridName) {
@@ -532,17 +533,11 @@ function pageInstead({ start, limit }: Params, { data, totalCount }: ListPage): 
   return last <= before ? Math.max(last, 1) : 1
 }
 
-const isTimed = ({ sys_auto }: ListOptions) => sys_auto === '1'
-
 function isExport(options: ListOptions): boolean {
   return Number(options.export) === 1
 }
 
-function warn(text: string): void {
-  toast.warning(text)
-}
-
 function tellFault(text: string, error: unknown): void {
   console.error(error)
-  warn(asMarkup(error instanceof TransportError ? text : faultText + text))
+  toast.warning(asMarkup(error instanceof TransportError ? text : faultText + text))
 }

@@ -10,6 +10,7 @@ import { printElement } from '@/lib/page/print'
 import { callOperation } from '@/lib/request/operation'
 import { server } from '@/lib/server'
 import { getLang } from '@/lib/translation'
+import { gridNamed } from './bodies'
 import { busyOrAlert } from './busy-or-alert'
 import { tellCallbackError } from './callbacks'
 import { isEditing } from './edits'
@@ -108,7 +109,7 @@ export const printing: FormFeature<Printing> = (host) => {
     printmodalVisible: false,
 
     async showPrintModal(gridName, voucherType, batchKey, templateId, pdf, onPdf) {
-      const grid = gridName ? host.gridControls.find(({ name }) => name === gridName) : undefined
+      const grid = gridName ? gridNamed(host, gridName) : undefined
       if (gridName && !grid) return
       const vo = voucherType || host.voucherinfo.voucherno
       host.isprintpdf = flag(pdf)
@@ -200,7 +201,7 @@ async function mayPrintStored(host: FormHost, keys: string): Promise<boolean> {
 
 /** The server prints the list that it saw last under the grid's key, with the columns that the grid shows. */
 async function loadForPrint(host: FormHost, gridName: string): Promise<ListResult> {
-  const grid = host.gridControls.find(({ name }) => name === gridName)
+  const grid = gridNamed(host, gridName)
   const columns = grid ? exportedFields(host, grid) : []
   const options = { start: 1, bsearch: 1, analyse: 1, hidecols: columns.join(',') }
   const loaded = await new Promise<ListResult>((resolve) =>

@@ -8,6 +8,7 @@ import { alertBox, toast } from '@/lib/messages'
 import {
   bodyOf,
   endWith,
+  gridNamed,
   gridsOf,
   keepsRows,
   keyFieldOf,
@@ -60,12 +61,11 @@ interface Place {
 
 export const rows: FormFeature<Rows> = (host) => {
   const lookForNew = followReadyLines(host)
-  const findGrid = (name: string) => host.gridControls.find((grid) => grid.name === name)
 
   /** Where a grid's rows stand, when the user may change them. For an approver the form stays locked. */
   function editablePlace(gridName: string): Place | undefined {
     if (host.isapproving ? host.vostate === 'browse' : host.formlock) return undefined
-    const grid = findGrid(gridName)
+    const grid = gridNamed(host, gridName)
     if (!grid) {
       void alertBox(say`表格名称:${gridName}未发现定义，请检查该名称是否存在`)
       return undefined
@@ -119,7 +119,7 @@ export const rows: FormFeature<Rows> = (host) => {
 
   /** Columns of a grid for a script that names them; a wrong name is the script's fault. */
   function columnsFor(method: string, gridName: string) {
-    const grid = findGrid(gridName)
+    const grid = gridNamed(host, gridName)
     if (grid) return grid.cols
     const text = say`表格[${gridName}]不存在,方法:${method}`
     console.error(String(text))
@@ -247,7 +247,7 @@ export const rows: FormFeature<Rows> = (host) => {
     displayByGroup: (gridName, fields, expand) => host.tbrefs[gridName]?.displayByGroup(fields, expand),
     showDetailRowForMobil: (gridName, row) => host.tbrefs[gridName]?.showDetailRowForMobil(row),
     setCurrentRow(row, gridName) {
-      const grid = row && host.currenttable !== gridName && findGrid(gridName)
+      const grid = row && host.currenttable !== gridName && gridNamed(host, gridName)
       if (grid) takeFromOthers(grid)
       host.currentrow = row ?? []
       host.currenttable = row ? gridName : []

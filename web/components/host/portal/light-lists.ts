@@ -5,7 +5,7 @@ import { uuid } from '@/lib/format/keys'
 import { isTimed, tellRefusal, untimed } from '@/lib/actions/data-sets'
 import { Refusal } from '@/lib/request/operation'
 import { tellFailure } from '@/lib/tell-failure'
-import { gridsOf, sourceOf } from '../bodies'
+import { gridNamed, gridsOf, sourceOf } from '../bodies'
 import { runCallback } from '../callbacks'
 import type { HostFeature, Row } from '../host'
 import { listLimitValues } from '../limit-values'
@@ -34,7 +34,7 @@ export const lightLists =
     const loader = listLoader(host)
 
     function findList(name: string): List | undefined {
-      const grid = host.gridControls.find((control) => control.name === name)
+      const grid = gridNamed(host, name)
       if (grid || !takesLists) return grid
       return name.toLowerCase() in host.bodyitems ? { datasource: name } : undefined
     }
