@@ -1,5 +1,4 @@
 import { nextTick, shallowRef, toRaw, watch } from 'vue'
-import { isOn, type ControlDescriptor } from '@common/design'
 import type { FormParameter } from '@common/wire/form'
 import { isUnsaved } from '@/lib/unsaved'
 import type { Host, Row } from './host'
@@ -33,19 +32,8 @@ function keepCurrent(record: Row, name: string, read: () => unknown): () => bool
   return () => Object.getOwnPropertyDescriptor(toRaw(record), name)?.get !== read
 }
 
-/** Enters what an input begins with. Filters go on with the day. */
-export function enterDefault(
-  host: Host,
-  record: Row,
-  { field = '', isfilter, options }: ControlDescriptor,
-  read: () => unknown,
-): void {
-  if (isOn(isfilter) && isOfTheDay(options?.defaultValue)) followDay(host, record, field, read)
-  else record[field] = read()
-}
-
 /** Until somebody sets it, a filter has its default of each new day, and all goes on as if a user had chosen that. */
-function followDay(host: Host, filters: Row, name: string, read: () => unknown): void {
+export function followDay(host: Host, filters: Row, name: string, read: () => unknown): void {
   const { form } = host
   const shown = shallowRef(read())
   const isSet = keepCurrent(filters, name, () => shown.value)

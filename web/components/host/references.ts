@@ -7,10 +7,11 @@ import { bMobile } from '@/lib/environment'
 import { isLine } from '@/lib/lines'
 import { toast } from '@/lib/messages'
 import { tellLimited } from '@/lib/typing'
-import { bodyOf, holdsRow, keyFieldOf } from './bodies'
+import { bodyOf, gridNamed, holdsRow, keyFieldOf } from './bodies'
 import type { BodyRow, FormHost, Host, FormFeature, Row } from './host'
+import { followDay, isOfTheDay } from './of-the-day'
 import { beginningRow, isHeadChanged } from './record/changes'
-import { defaultOf, hasDefault } from './record/defaults'
+import { checkLateDefaults, defaultOf, hasDefault } from './record/defaults'
 import { isNews } from './record/ready-lines'
 import { headKeep } from './record/field-values'
 import { beginEntry, momentsOf, newMoment } from './record/written'
@@ -275,8 +276,22 @@ export function awaitedFields(host: FormHost): string[] {
     .flatMap(({ pairs }) => pairs.map(({ target }) => target))
 }
 
+/** Enters what an input begins with, and what goes with that. Filters go on with the day. */
+export function enterDefault(
+  host: Host,
+  record: Row,
+  control: ControlDescriptor,
+  read: () => unknown = () => defaultOf(host, control),
+): void {
+  const { field = '', isfilter, options } = control
+  if (isOn(isfilter) && isOfTheDay(options?.defaultValue)) followDay(host, record, field, read)
+  else record[field] = read()
+  checkLateDefaults(host, [control], record)
+  void fillFromDefault(host, control, record)
+}
+
 /** Brings what goes with the default of a reference control, as long as this still stands there. */
-export async function fillFromDefault(host: Host, control: ControlDescriptor, record: Row): Promise<void> {
+async function fillFromDefault(host: Host, control: ControlDescriptor, record: Row): Promise<void> {
   const isFilter = isOn(control.isfilter)
   const keep = headKeep(host, isFilter)
   const fill = (savedBy?: Host) =>
@@ -303,7 +318,7 @@ async function refreshRows(
   fields?: string[] | null,
   unheard?: ReadonlyMap<BodyRow, readonly string[]>,
 ): Promise<void> {
-  const grid = host.gridControls.find(({ name }) => name === gridName)
+  const grid = gridNamed(host, gridName)
   if (!grid) return
   const body = host.bodyitems[bodyOf(host, grid) ?? '']
   const references = (body ? bodyReferences(body.items, grid.cols, fields) : []).map((reference) => ({

@@ -1,10 +1,9 @@
 import { isBlank } from '@common/blank'
 import { isOn, type ControlDescriptor } from '@common/design'
 import type { Host, Row } from '../host'
-import { checkLateDefaults, defaultOf, hasDefault } from '../record/defaults'
-import { enterDefault } from '../of-the-day'
+import { hasDefault } from '../record/defaults'
 import { beginFilter } from '../query-filters'
-import { fillFromDefault } from '../references'
+import { enterDefault } from '../references'
 
 /** Lists are filtered from their first load on, whether an input is drawn already or waits in a tab or a drawer. */
 export function enterFilters(host: Host): void {
@@ -23,7 +22,5 @@ export function enterFilter(host: Host, control: ControlDescriptor, values: Row)
     return
   }
   if (!hasDefault(control)) return beginFilter(host, field)
-  enterDefault(host, values, control, () => defaultOf(host, control))
-  checkLateDefaults(host, [control], values)
-  void fillFromDefault(host, control, values)
+  enterDefault(host, values, control)
 }

@@ -3,10 +3,9 @@ import { isBlank } from '@common/blank'
 import { isOn, type ControlDescriptor } from '@common/design'
 import { fieldOf } from '@common/fields/field'
 import type { Host } from '../host'
-import { enterDefault } from '../of-the-day'
 import { beginFilter, isFirstToFill } from '../query-filters'
-import { checkLateDefaults, defaultOf, hasDefault } from '../record/defaults'
-import { fillFromDefault } from '../references'
+import { defaultOf, hasDefault } from '../record/defaults'
+import { enterDefault } from '../references'
 
 /** Scripts and references write only into fields that are there. A form that saves its record knows its own. */
 export function addFields(host: Host): void {
@@ -54,8 +53,6 @@ function enter(host: Host, controls: readonly ControlDescriptor[], unticked?: st
     enterDefault(host, record, control, () => pageDefault(host, control, unticked))
     // Nobody has entered it.
     if (record === data) headbefore[field] = record[field]
-    checkLateDefaults(host, [control], record)
-    void fillFromDefault(host, control, record)
   }
 }
 
