@@ -5,24 +5,30 @@ import { isLine } from '@/lib/lines'
 import type { Row } from '@/components/host/host'
 import { patternDigits } from './settings'
 
-/**
- * The sums of columns by their fields; none for one that has no number at all. Each row is visited once: fetching it
- * takes longer than adding.
- */
+/** So many rows are still at hand for the next column: fetching them takes longer than adding. */
+const rowsAtHand = 1000
+
+/** The sums of columns by their fields; none for one that has no number at all. */
 export function sumsOf(rows: readonly Row[], fields: readonly string[]): Map<string, number | undefined> {
-  const sums = fields.map(() => new Sum())
-  const hasNumber = new Uint8Array(fields.length)
-  for (let index = 0; index < rows.length; index++) {
-    const row = rows[index] as Row
-    for (let place = 0; place < fields.length; place++) {
-      const value = row[fields[place] as string]
-      const number = typeof value === 'number' ? value : amountOf(value)
-      if (Number.isNaN(number)) continue
-      hasNumber[place] = 1
-      if (number && isLine(row)) sums[place]?.add(number)
-    }
+  const columns = fields.map((field) => ({ field, sum: new Sum(), hasNumber: false }))
+  for (let start = 0; start < rows.length; start += rowsAtHand) {
+    const some = rows.slice(start, start + rowsAtHand)
+    for (const column of columns) column.hasNumber = addValues(some, column) || column.hasNumber
   }
-  return new Map(fields.map((field, place) => [field, hasNumber[place] ? sums[place]?.total : undefined]))
+  return new Map(columns.map(({ field, sum, hasNumber }) => [field, hasNumber ? sum.total : undefined]))
+}
+
+/** Whether there was a number among them. */
+function addValues(rows: readonly Row[], { field, sum }: { field: string; sum: Sum }): boolean {
+  let hasNumber = false
+  for (const row of rows) {
+    const { [field]: value } = row
+    const number = typeof value === 'number' ? value : amountOf(value)
+    if (Number.isNaN(number)) continue
+    hasNumber = true
+    if (number && isLine(row)) sum.add(number)
+  }
+  return hasNumber
 }
 
 /** Web services and queries write amounts as texts, with commas. A share is none. */
