@@ -33,6 +33,8 @@ export interface CanvasPreview {
    * Either gets the item as `item`; containers draw their children by the slot `items`.
    */
   component?: ControlComponent
+  /** A click selects the control, and nothing in it can be used. */
+  still?: boolean
   /** What its outer box has other than that of any control. */
   box?(config: ControlDescriptor): CSSProperties
   /** It lies above the page, and so do its handles. */

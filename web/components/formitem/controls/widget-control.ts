@@ -1,13 +1,11 @@
-import { h } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn, type ControlDescriptor } from '@common/design'
 import { lateView } from '@/components/host/late-view'
 import type { WidgetEntry } from '@/components/widgets/widget'
 import { settingAt } from '@/components/widgets/widget/setting-at'
 import { defineControl, type ControlDefinition } from '../control'
-import type { FormItem } from '../item/item'
 import { useContainer } from './container-mark'
-import { lazily } from './lazily'
+import { lazilyPlaced } from './placed'
 
 /** The control that places a widget. */
 export function widgetControl(
@@ -15,15 +13,12 @@ export function widgetControl(
   more: Omit<Partial<ControlDefinition>, 'type' | 'component'> = {},
 ): ControlDefinition {
   const view = lateView(entry.view)
-  const component = lazily(async () => {
-    const { default: WidgetBox } = await import('@/components/widgets/widget/WidgetBox.vue')
-    const Widget = ({ item }: { item: FormItem }) => {
-      const { config, bdev, remotedata, formdata } = item
-      return h(WidgetBox, { entry, view, config, bdev, remotedata, formdata, container: useContainer() })
-    }
-    Widget.props = ['item']
-    return { default: Widget as never }
-  })
+  const component = lazilyPlaced(
+    () => import('@/components/widgets/widget/WidgetBox.vue'),
+    ({ bdev, remotedata, formdata }, config) => {
+      return { entry, view, config, bdev, remotedata, formdata, container: useContainer() }
+    },
+  )
   const drawsAll = Boolean(entry.rows?.isWhole)
   // What a container hands down is there with its row.
   const showsRows = ({ containerbind, isbindparent }: ControlDescriptor) =>

@@ -1,3 +1,2 @@
 export { default as BuiltComponent } from './BuiltComponent.vue'
-export { default as UserTemplate } from './UserTemplate.vue'
 export { useRecord } from './use-record'

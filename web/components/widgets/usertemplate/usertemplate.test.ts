@@ -7,7 +7,7 @@ import { toasts } from '@/lib/testing'
 import type { Row } from '@/components/host'
 import { formHost, show, showNext } from '@/components/host/testing'
 import { UserComponent } from '@/components/widgets/usercomponent'
-import { UserTemplate } from '.'
+import UserTemplate from './UserTemplate.vue'
 
 vi.mock('@/lib/messages')
 vi.mock('@/lib/request/operation', async (original) => ({

@@ -25,7 +25,9 @@ import {
   type Target,
 } from '@/components/designer/panel/rows'
 import type { Panel } from '@/components/designer/panel/panel'
-import ButtonPreview from './ButtonPreview.vue'
+import { textOf, type FormItem } from '../../item/item'
+import { placed } from '../placed'
+import Button from './Button.vue'
 
 const isButton = is('type', 'button')
 const hasBadge = on('showbadge')
@@ -140,7 +142,17 @@ const pageEvents: readonly EventRow[] = [{ key: 'clickevent', label: '点击事�
 export const button = defineDesign({
   type: 'button',
   defaults: { ...defaults, visible: true, btnfun: 'custom', margin: '0 0 18px 0' },
-  preview: { component: ButtonPreview },
+  /** As forms have it, disabled ones included; a badge counts to two. */
+  preview: {
+    still: true,
+    component: placed(Button, (item, config) => {
+      const formdata = { [textOf(item.config.badgefield || config.badgefield)]: 2 }
+      return {
+        item: Object.create(item, { formdata: { value: formdata } }) as FormItem,
+        entry: { ...config, disabled: false },
+      }
+    }),
+  },
   variants: { portal: { defaults }, screen: { defaults } },
   rows: { form: buttonRows, portal: portalRows, screen: screenRows },
   events: { form: buttonEvents, portal: pageEvents, screen: pageEvents },

@@ -15,7 +15,6 @@ import {
   type Target,
 } from '@/components/designer/panel/rows'
 import { isUnchosen, unticked } from '@/components/host/record/defaults'
-import CheckPreview from './CheckPreview.vue'
 import { formChoices, isRemote, pageChoices, remote } from '../../design/choice-rows'
 import { defaultValue } from '../../design/default-values'
 import { inputRows, noBox, pageRows, statesWith } from '../../design/input-rows'
@@ -159,7 +158,7 @@ export const checkbox = defineDesign({
   type: 'checkbox',
   defaults: checkDefaults,
   variants: pageInput(checkDefaults, { ...controlOptions.checkboxgroup, defaultValue: [firstChoice] }),
-  preview: { labelled: true, component: CheckPreview },
+  preview: { labelled: true, still: true },
   rows: {
     form: checksInForms,
     ...pageRows({ ...noBox, defaultValue: [tickedDefault, filterDefault] }),

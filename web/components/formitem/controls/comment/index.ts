@@ -1,10 +1,17 @@
 import { missingSetting } from '@/components/comment/lack'
 import { defineControl } from '../../control'
-import { lazily } from '../lazily'
+import { lazilyPlaced } from '../placed'
 
 export const comment = defineControl({
   type: 'comment',
   framed: 'group',
   unset: missingSetting,
-  component: lazily(() => import('./Comments.vue')),
+  component: lazilyPlaced(
+    () => import('@/components/comment/CommentList.vue'),
+    ({ form, formdata }, config) => ({
+      souceid: formdata?.[config.field ?? ''],
+      config,
+      bdev: form.design,
+    }),
+  ),
 })

@@ -1,7 +1,10 @@
 import { defineControl } from '../../control'
-import { lazily } from '../lazily'
+import { lazilyPlaced } from '../placed'
 
 export const doccompare = defineControl({
   type: 'doccompare',
-  component: lazily(() => import('./DocumentCompareItem.vue')),
+  component: lazilyPlaced(
+    () => import('@/components/wps/DocumentCompare.vue'),
+    ({ form }, config) => ({ key: config.key, config, bdev: form.design }),
+  ),
 })

@@ -17,7 +17,11 @@ import {
   type EventRow,
   type PanelRow,
 } from '@/components/designer/panel/rows'
-import DropdownPreview from './DropdownPreview.vue'
+import { SplitButton } from '@/components/shared/dropdown'
+import { buttonClass } from '@/kit/controls/button-look'
+import { withUnit } from '@/kit/design-values'
+import { textOf } from '../../item/item'
+import { placed } from '../placed'
 
 const isRemote = on('bremote')
 
@@ -70,7 +74,15 @@ export const dropdownbtn = defineDesign({
     disabled: false,
     clickevent: '',
   },
-  preview: { component: DropdownPreview },
+  /** The button without its menu. */
+  preview: {
+    still: true,
+    component: placed(SplitButton, ({ config: { size } }, { text, btntype, padding }) => ({
+      label: textOf(text),
+      look: buttonClass({ type: btntype, size }),
+      style: { padding: withUnit(padding) || undefined },
+    })),
+  },
   rows: { form: rows, portal: rows },
   events: { form: events, portal: events },
 })

@@ -1,5 +1,6 @@
 import { defineDesign } from '@/components/designer/core/control-design'
-import FlowApprovalPreview from './FlowApprovalPreview.vue'
+import { ApprovalCard } from '@/components/widgets/zolvaapprove'
+import { placed } from '../placed'
 
 export const flowaprrove = defineDesign({
   type: 'flowaprrove',
@@ -16,5 +17,6 @@ export const flowaprrove = defineDesign({
     topcolor: '',
     options: {},
   },
-  preview: { component: FlowApprovalPreview },
+  /** The card as it waits for a task. */
+  preview: { still: true, component: placed(ApprovalCard, () => ({ approveset: {}, bdev: true })) },
 })

@@ -1,7 +1,11 @@
 import { defineControl } from '../../control'
-import { lazily } from '../lazily'
+import { lazilyPlaced } from '../placed'
 
+/** The approval card where a designer wants it. */
 export const flowaprrove = defineControl({
   type: 'flowaprrove',
-  component: lazily(() => import('./FlowApproval.vue')),
+  component: lazilyPlaced(
+    () => import('@/components/widgets/zolvaapprove/TaskCard.vue'),
+    ({ form }) => (form.isapproving ? { host: form } : undefined),
+  ),
 })

@@ -1,6 +1,8 @@
 import { defineDesign } from '@/components/designer/core/control-design'
+import type { FormItem } from '../../item/item'
 import { buttonEvents, buttonRows } from '../button/design'
-import LinkPreview from './LinkPreview.vue'
+import { placed } from '../placed'
+import Link from './Link.vue'
 
 export const link = defineDesign({
   type: 'link',
@@ -18,7 +20,12 @@ export const link = defineDesign({
     disabled: false,
     clickevent: '',
   },
-  preview: { component: LinkPreview },
+  preview: {
+    still: true,
+    component: placed(Link, (item, config) => ({
+      item: Object.create(item, { config: { value: { ...config, disabled: false } } }) as FormItem,
+    })),
+  },
   rows: { form: buttonRows },
   events: { form: buttonEvents },
 })

@@ -1,8 +1,13 @@
 import { defineControl } from '../../control'
-import { lazily } from '../lazily'
+import { lazilyPlaced } from '../placed'
 
+/** A sign-in form on a page that a designer made. */
 export const login = defineControl({
   type: 'login',
   box: () => ({ height: '100%', width: '100%' }),
-  component: lazily(() => import('./Login.vue')),
+  component: lazilyPlaced(
+    () => import('@/components/login/loginform/LoginForm.vue'),
+    ({ form }, config) =>
+      (config.options?.visible ?? true) ? { config, form, bdev: form.design } : undefined,
+  ),
 })

@@ -1,4 +1,10 @@
 import { defineControl } from '../../control'
-import { lazily } from '../lazily'
+import { lazilyPlaced } from '../placed'
 
-export const office = defineControl({ type: 'office', component: lazily(() => import('./OfficeItem.vue')) })
+export const office = defineControl({
+  type: 'office',
+  component: lazilyPlaced(
+    () => import('@/components/office/OfficeEditor.vue'),
+    (_item, config) => ({ key: config.key, config }),
+  ),
+})

@@ -2,7 +2,6 @@ import { defineDesign } from '@/components/designer/core/control-design'
 import { display, mobileHidden, nameRow, size, verticalAlign } from '@/components/designer/panel/common-rows'
 import { buttons, text } from '@/components/designer/panel/rows'
 import { searchEvents, searchRows } from '../searchbutton/design'
-import QuickFilterPreview from './QuickFilterPreview.vue'
 
 export const quickfilter = defineDesign({
   type: 'quickfilter',
@@ -15,7 +14,7 @@ export const quickfilter = defineDesign({
     size: 'mini',
     laytype: '',
   },
-  preview: { component: QuickFilterPreview },
+  preview: { still: true },
   rows: {
     form: [
       nameRow,

@@ -16,7 +16,6 @@ import {
   type EventRow,
   type PanelRow,
 } from '@/components/designer/panel/rows'
-import SearchButtonPreview from './SearchButtonPreview.vue'
 
 /** What the controls that search a list have in common. */
 export const searchRows: readonly PanelRow[] = [
@@ -57,7 +56,7 @@ export const searchbutton = defineDesign({
     options: { inline: 'block' },
     clickevent: '',
   },
-  preview: { component: SearchButtonPreview },
+  preview: { still: true },
   rows: { form: rows },
   events: { form: searchEvents },
 })

@@ -1,7 +1,10 @@
 import { defineControl } from '../../control'
-import { lazily } from '../lazily'
+import { lazilyPlaced } from '../placed'
 
-export const SearchButton = lazily(() => import('./SearchButton.vue'))
+export const SearchButton = lazilyPlaced(
+  () => import('@/components/listfilter/zolvasearchbutton/ZolvaSearchButton.vue'),
+  ({ form }, config) => ({ host: form, config, bdev: form.design }),
+)
 
 export const searchbutton = defineControl({
   type: 'searchbutton',

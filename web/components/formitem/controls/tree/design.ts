@@ -12,7 +12,6 @@ import {
   type EventRow,
   type PanelRow,
 } from '@/components/designer/panel/rows'
-import TreePreview from './TreePreview.vue'
 
 const isLazy = on('options.blazy')
 
@@ -137,7 +136,7 @@ export const tree = defineDesign({
       disabled: false,
     },
   },
-  preview: { component: TreePreview },
+  preview: { still: true },
   rows: { form: rows },
   events: { form: events },
 })

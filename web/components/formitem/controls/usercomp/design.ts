@@ -1,13 +1,11 @@
 import { defineDesign } from '@/components/designer/core/control-design'
 import { display, nameRow, plainSpacing } from '@/components/designer/panel/common-rows'
 import { readOnly } from '@/components/designer/panel/rows'
-import UserComponentPreview from './UserComponentPreview.vue'
 
 /** The palette lists the components that the server knows; each brings its own title and id. */
 export const usercomp = defineDesign({
   type: 'usercomp',
   defaults: { type: 'usercomp', title: '自定义组件', name: '', params: {} },
-  preview: { component: UserComponentPreview },
   rows: {
     form: [
       nameRow,

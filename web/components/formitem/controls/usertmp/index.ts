@@ -1,13 +1,16 @@
 import { loadTemplate } from '@/kit/templates'
 import { defineControl } from '../../control'
 import { paddedBox } from '../../item/box-style'
-import { lazily } from '../lazily'
+import { lazilyPlaced } from '../placed'
 
 export const usertmp = defineControl({
   type: 'usertmp',
   fitsContent: true,
   sized: true,
   box: paddedBox,
-  component: lazily(() => import('./UserTemplateItem.vue')),
+  component: lazilyPlaced(
+    () => import('@/components/widgets/usertemplate/UserTemplate.vue'),
+    ({ form, formdata = form.data }, config) => ({ config, formdata }),
+  ),
   preload: ({ options }) => loadTemplate(String(options?.temp ?? '')),
 })

@@ -1,7 +1,10 @@
 import { defineControl } from '../../control'
-import { lazily } from '../lazily'
+import { lazilyPlaced } from '../placed'
 
 export const wpsdoc = defineControl({
   type: 'wpsdoc',
-  component: lazily(() => import('./OnlineDocumentItem.vue')),
+  component: lazilyPlaced(
+    () => import('@/components/wps/OnlineDocument.vue'),
+    ({ form }, config) => ({ key: config.key, config, bdev: form.design }),
+  ),
 })

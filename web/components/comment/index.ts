@@ -1,1 +1,0 @@
-export { default as CommentList } from './CommentList.vue'

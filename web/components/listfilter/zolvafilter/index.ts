@@ -1,1 +1,0 @@
-export { default as ZolvaFilter } from './ZolvaFilter.vue'

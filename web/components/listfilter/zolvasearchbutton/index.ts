@@ -1,1 +1,0 @@
-export { default as ZolvaSearchButton } from './ZolvaSearchButton.vue'

@@ -1,1 +1,0 @@
-export { default as OfficeEditor } from './OfficeEditor.vue'
