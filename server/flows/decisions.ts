@@ -180,9 +180,9 @@ export function handOver(
   const happen = (instance: FlowInstance, task: Task, run: Run): Result => {
     checkUnasked(run)
     // Whoever takes over is asked what the one before them was.
-    const asked = task.note.includes('：') ? [task.note] : []
-    const notes = note || !asked.length ? [...asked, signed(db, note, actor)] : asked
-    engine.handOver(instance, task, chosen, { note: notes.join('；'), memo })
+    const handed = [`${personName(db, actor.person)}转审`, note].filter(Boolean).join('：')
+    const words = task.note.includes('：') ? `${task.note}；${handed}` : signed(db, note, actor)
+    engine.handOver(instance, task, chosen, { note: words, memo })
     return 'running'
   }
   act(db, name, actor, withMemo(deed, note), happen, approver)

@@ -500,6 +500,10 @@ it('says whose word a note is, and who has changed a record, taken it back or su
   const signer = { percode: 'liuyang', memo: '', cktype: 'cur', verytype: 'one' }
   await call('huangbo', 'sysrun_saveflowcheck', { version, nodeid: 'head', ...signer })
   expect(told('liuyang')).toMatch(/。由黄柏指定$/)
+  const first = { ...signer, percode: 'wufang', cktype: 'pre' }
+  await call('huangbo', 'sysrun_saveflowcheck', { version, nodeid: 'head', ...first })
+  await decide('wufang', 'head', '1')
+  expect(told('huangbo')).toMatch(/。吴芳菲：好$/)
   await decide('huangbo', 'head', '1', { notify: 'majie', notifymemo: '价格虚高' })
   expect(told('majie')).toMatch(/。黄柏：价格虚高$/)
   const { cversion = '' } = (await load('dengtao')).result.data.head[0] ?? {}

@@ -70,7 +70,13 @@ export function sendNotifications(db: Db, event: FlowEvent): void {
       task.kind === 'notice'
         ? say`${submitter}提交了${title}，请查看`
         : say`${submitter}提交了${title}，等待你审批`
-    const body = task.note ? say`${news}。${noteOf(task)}` : news
+    // They have asked a colleague first, and read what that one says.
+    const answer =
+      said?.memo && said.asker === task.person && task.kind !== 'notice'
+        ? say`${typed(personName(db, said.person))}：${opinionOf(said.memo)}`
+        : ''
+    const note = answer || (task.note && noteOf(task))
+    const body = note ? say`${news}。${note}` : news
     sendMessage(db, now, {
       person: task.person,
       title: task.kind === 'notice' ? '知会事项' : run.urgent || task.urged ? '加急审批' : '待办审批',

@@ -162,7 +162,7 @@ it('whoever takes over from a signer who has left reads their question, and the 
     'wufang',
     `%${key}%`,
   )
-  expect(told?.body).toContain('价格合适吗')
+  expect(told?.body).toMatch(/：价格合适吗；何俊转审$/)
 
   leave()
   staff.people = staff.people.map((person) => ({ ...person, position: 'P09' }))
