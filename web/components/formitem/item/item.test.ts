@@ -97,7 +97,7 @@ test('a value that its field offers no longer has its name and can be chosen aga
   expect([host.data.f, names()]).toEqual(['a', ['Ah', 'C']])
   host.record.storedhead = {}
   expect(names()).toEqual(['Ah'])
-  host.data.f = 'b,a'
+  host.data.f = ['b', 'a']
   expect(itemOf(host, field('select', { options })).choices.at(-1)).toEqual({ value: 'b,a', label: 'B、Ah' })
 })
 

@@ -41,9 +41,10 @@ function formerChoices(item: FormItem, offered: readonly Choice[]): Choice[] {
   const names = new Map([...choices.map(({ code, name }) => [code, name] as const), ...own])
   const known = knownCodes(names.keys())
   const { isSeveral } = fieldOf(config)
-  const held = [target[field], parentrow ? undefined : form.record.storedhead[field]].flatMap((value) =>
-    Array.isArray(value) ? value.map(textOf) : isSeveral ? valuesIn(textOf(value), known) : textOf(value),
-  )
+  // Records hold them as a list or as a text.
+  const held = [target[field], parentrow ? undefined : form.record.storedhead[field]]
+    .map((value) => String(value ?? ''))
+    .flatMap((text) => (isSeveral ? valuesIn(text, known) : text))
   return [...new Set(held)].flatMap((value) => {
     const codes = codesIn(value, known)
     const label = codes.map((code) => getLang(names.get(code) ?? code)).join(getLang('、'))
