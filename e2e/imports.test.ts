@@ -94,7 +94,7 @@ test('whoever corrects a code in an import keeps the price and the emptied cell 
   const page = await openAs('sunyue', '/show?formid=order')
   await upload(page, [
     ['客户编码', '联系人', '电话', '商品编码', '数量', '单价'],
-    ['C9999', '', '555', 'P9999', 9311, 11],
+    ['C9999', '', '555 555', 'P9999', 9311, 11],
     ['C0001', '', '', 'P0101', 9311, 12],
   ])
   async function enter(old: string, text: string): Promise<void> {
@@ -118,6 +118,6 @@ test('whoever corrects a code in an import keeps the price and the emptied cell 
   )
   expect(stored).toMatchObject([
     { cproduct: 'P0101', ccontact: '', cphone: '10000010001', iprice: 12 },
-    { cproduct: 'P0102', ccontact: '侯小雨', cphone: '555', iprice: 11 },
+    { cproduct: 'P0102', ccontact: '侯小雨', cphone: '555 555', iprice: 11 },
   ])
 })

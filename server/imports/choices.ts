@@ -67,11 +67,11 @@ function longestOf(choices: Choices): number {
 
 /** The texts of the choices that a value names. They may hold commas themselves: then the longest one counts. */
 export function chosenIn(
-  { type, isSeveral, choices = [] }: Pick<ModelField, 'type' | 'isSeveral' | 'choices'>,
+  { type, isSeveral = type === 'list', choices = [] }: Pick<ModelField, 'type' | 'isSeveral' | 'choices'>,
   text: string,
   codeOf: FindCode,
 ): string[] {
-  if (type !== 'list' && !isSeveral) return [text]
+  if (!isSeveral) return [text]
   const pieces = text.split(commas)
   const chosen: string[] = []
   for (let at = 0; at < pieces.length;) {

@@ -116,7 +116,7 @@ function columnSettings(field: ImportField): { type: string; [setting: string]: 
       mayAdd: field.takesOthers,
     }
   if (isNumber(field)) return { type: sourceTypes.number, digital: precision, min, max }
-  return { type: columnTypeOf(field), length, edittype: textEditor }
+  return { type: columnTypeOf(field), length, edittype: textEditor, pattern: field.datePattern }
 }
 
 /** A look-up of an empty cell gives 0, which is no date. */

@@ -5,6 +5,7 @@ import type { Words } from '../../common/sentence'
 import type { TextForm } from '../../common/text-forms'
 import { companyOf } from '../company/company'
 import { columnFor, decimalsOf, sectionsOf, type DataModel, type ModelField } from '../company/model'
+import { holdsText } from '../company/where'
 import type { Db } from '../core/database'
 import {
   asOffered,
@@ -135,10 +136,10 @@ export function importFields({ db, formid }: Importer<{ db: Db }>, model: DataMo
       const inSection = (title: string) => (taken.includes(title) ? `${section}.${title}` : title)
       const title = inSection(titles.get(fieldPath(body ?? '', field.name)) ?? field.title)
       const choices = field.choices && asOffered(field.choices, own)
-      const isSeveral = field.type === 'text' && severalIn(own)
+      const isSeveral = holdsText(field) ? severalIn(own) : undefined
       return {
         ...field,
-        ...(isSeveral && { isSeveral }),
+        ...(isSeveral !== undefined && { isSeveral }),
         choices: choices ?? (field.type === 'text' ? chosenOnly(own) : undefined),
         takesOthers: takesOthers(own),
         former: { title: inSection(field.title), choices: field.choices ?? [] },

@@ -427,14 +427,20 @@ it('says where a cell names several choices, which pages show by their names', a
   expect(result).toMatchObject([{ cservices: 'install,recycle' }])
 })
 
-it('takes what people may add to the choices of a form, among names that it has', async () => {
-  const select = (field: string, options?: object[]) => ({
-    type: 'select',
-    field,
-    title: field,
-    options: { multiple: 1, bcreate: 1, options },
-  })
-  const list = [select('cservices'), select('cmemo', [{ value: 'a', label: '易碎' }])]
+it.each([
+  [{ multiple: 1, bcreate: 1 }, '清洗、上门安装', '清洗,install', ''],
+  [{ multiple: 1 }, '清洗、上门安装', '清洗,install', '没有选项[清洗]'],
+  [{}, '旧物回收、上门安装', '旧物回收、上门安装', '没有选项[旧物回收、上门安装]'],
+])('takes as many choices and as free ones as the form: %o', async (more, given, kept, fault) => {
+  const options = {
+    ...more,
+    options: [
+      { value: 'install', label: '上门安装' },
+      { value: 'recycle', label: '旧物回收' },
+    ],
+  }
+  // The model has choices for one of them.
+  const list = ['cservices', 'cmemo'].map((field) => ({ type: 'select', field, title: field, options }))
   const datasets = [{ kind: 'datamodel', code: 'order', model: 'order' }]
   storeFormFile(server.db, 'own', {
     title: '单据',
@@ -442,17 +448,17 @@ it('takes what people may add to the choices of a form, among names that it has'
     design: { form: {}, list },
   } as unknown as FormFile)
   onTestFinished(() => void forms.delete('own'))
-  const { result, result1 } = await upload(
+  const { result } = await upload(
     'order',
     [
       ['cservices', 'cmemo'],
-      ['清洗、上门安装', '易碎、怕晒'],
+      [given, given],
     ],
     { formid: 'own' },
   )
-  expect(result1).toMatchObject([{ mayAdd: true }, { type: '枚举', mayAdd: true }])
-  expect(result).toMatchObject([{ cservices: '清洗,install', cmemo: 'a,怕晒' }])
-  expect(String(result[0]?.cerror_msg)).not.toMatch(/选项/)
+  expect(result).toMatchObject([{ cservices: kept, cmemo: kept }])
+  const faults = fault && ['cservices', 'cmemo'].map((field) => `“${field}”${fault}`).join('；')
+  expect(result[0]?.cerror_msg).toContain(faults)
 })
 
 it('takes no more stars than a form gives', async () => {

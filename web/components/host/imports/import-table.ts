@@ -2,6 +2,7 @@ import { isBlank } from '@common/blank'
 import type { GridColumn, TableDescriptor } from '@common/design'
 import type { EditType } from '@common/fields/input-kinds'
 import { sourceTypes } from '@common/fields/source-types'
+import { writtenDates } from '@common/written'
 import { getLang } from '@/lib/translation'
 import type { Row } from '../host'
 
@@ -22,6 +23,8 @@ export interface FileColumn extends Row {
   length?: unknown
   /** The editor that forms have for a text. */
   edittype?: EditType
+  /** How forms write its dates, where they ask for months or years. */
+  pattern?: string
   enumlist?: { name: string; code: unknown }[]
   /** Several of them. */
   multiple?: boolean
@@ -155,7 +158,12 @@ function editorOf(column: FileColumn, referInfoOf: ReferInfoOf): Partial<GridCol
       }
       return { edittype: 'refer', options: { options: settings } }
     }
-    default:
-      return typedColumns[type] ?? { edittype: column.edittype ?? 'text' }
+    default: {
+      const viewtype = (['month', 'year'] as const).find((kind) => writtenDates[kind] === column.pattern)
+      return {
+        ...(typedColumns[type] ?? { edittype: column.edittype ?? 'text' }),
+        ...(viewtype && { viewformatter: column.pattern, options: { options: { viewtype } } }),
+      }
+    }
   }
 }
