@@ -3,6 +3,7 @@ import { expect, it } from 'vitest'
 import { largest as largestGraph } from '../common/flow/graph'
 import { longestName, longestText } from '../common/input-limits'
 import { mostDigits } from '../common/read-number'
+import { mostPrintedRows } from '../common/wire/print'
 import { lockMinutes, mostFailures, mostFailuresOfName } from './accounts/password-check'
 import { recordLimit } from './company/model'
 import { mostComparisons } from './company/where'
@@ -69,7 +70,7 @@ const limits = {
   'Time of a query': `${defaultLimits.mostTime / 1000} seconds`,
   'Comparisons in a filter': of(mostComparisons),
   'Rows of an export': of(mostExported),
-  'Rows of a printed list': of(printing.mostPrintedRows),
+  'Rows of a printed list': of(mostPrintedRows),
   'Records printed at once': `${of(printing.mostRecords)}, together ${of(printing.mostBodyRows)} lines`,
   'A printout': `${of(printing.mostCharacters)} characters`,
   'Pictures in it': size(printing.mostOfPictures),

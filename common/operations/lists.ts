@@ -33,13 +33,18 @@ export const listOperations = {
     { vo: string; listkey?: string; printkey?: string },
     OpReply<PrintTemplate[]>
   >(),
-  sysrun_saveprintvoucherkey: post<{
-    formid?: string
-    shownfields?: string
-    columnwords?: string
-    listkey: string
-    printkey: string
-  }>(),
+  /** The answer tells whether the server takes the rows of a page, too. */
+  sysrun_saveprintvoucherkey: post<
+    {
+      formid?: string
+      shownfields?: string
+      columnwords?: string
+      pagerows?: string
+      listkey: string
+      printkey: string
+    },
+    OpReply<'rows' | undefined>
+  >(),
   Sysrun_savemddata: post<{ guid: string; cols?: string; data: string }>(),
   userdefexport: post<{ rescode: string }>(),
   userdefexportdown: post(),

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import type { PageRows } from '../../common/wire/print'
 import type { ModelField } from '../company/model'
 import { readCondition } from '../company/where'
 import { dayOf } from '../core/dates'
@@ -32,6 +33,8 @@ export interface SeenList {
   summed: ModelField[]
   /** What was filtered by, in words. */
   filter: string
+  /** What its page adds for paper. */
+  page?: PageRows
   /** When it was asked for. */
   time: number
 }

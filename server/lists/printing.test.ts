@@ -31,6 +31,32 @@ it('prints the rows that a list showed last', async () => {
   expect((await open(address, server.signIn('lina'))).payload).toContain('已过期')
 })
 
+it('prints the rows that the filters of a page leave, with the columns that its scripts fill', async () => {
+  const selfields = 'ccode,icredit'
+  const asked = { typeid: 'customer_list', listkey: 'page', selfields, limit: '1' }
+  await server.ask('sysrun_getvolistdata', { ...asked, summarytype: 'server', summarycols: 'icredit' }, chief)
+  const page = {
+    total: 2,
+    filter: '城市: 松澜市',
+    columns: [{ behind: 'ccode', title: '<含税>', isNumber: true }],
+    rows: [
+      ['customer-9', '1,234.5'],
+      ['customer-3', '<b>'],
+      ['gone', '7'],
+    ],
+  }
+  const sent = { listkey: 'page', printkey: 'list', pagerows: JSON.stringify(page) }
+  expect((await server.ask('sysrun_saveprintvoucherkey', sent, chief)).json()).toMatchObject({
+    result: 'rows',
+  })
+  const { payload } = await open('/plat/doprint?type=listprint&listcode=customer_list&listkey=page')
+  const cells = [...payload.matchAll(/<t[hd]\b[^>]*>([^<]*)</g)].map(([, text]) => text)
+  expect(cells.slice(0, 4)).toEqual(['客户编码', '&#60;含税&#62;', '信用额度', 'C0009'])
+  expect(cells.slice(4, 9)).toEqual(['1,234.5', expect.anything(), 'C0003', '&#60;b&#62;', expect.anything()])
+  expect(cells.slice(9)).toHaveLength(3)
+  expect(payload).toContain('城市: 松澜市')
+})
+
 async function print(printkey: string, vo = 'customer', words = {}, formid = '') {
   const sent = { listkey: 'voprint_1', printkey, columnwords: JSON.stringify(words), formid }
   await server.ask('sysrun_saveprintvoucherkey', sent, chief)

@@ -8,15 +8,19 @@ import { shortened } from '../../common/shortened'
 import type { ShownField } from '../../common/shown-fields'
 import { sumUp } from '../../common/sum'
 import type { ColumnWords } from '../../common/wire/column-words'
+import { mostPrintedRows, type PageRows } from '../../common/wire/print'
 import { writtenDates } from '../../common/written'
 import { companyOf, findModel } from '../company/company'
 import { isNumber, withFields, type DataModel, type ModelField } from '../company/model'
 import { choicesOf } from '../company/value-words'
 import { shownStates } from '../company/tables'
+import { knownField } from '../company/where'
 import type { Row, SqlValue } from '../core/database'
 import {
+  isRecord,
   longText,
   operation,
+  record,
   records,
   refuse,
   required,
@@ -25,6 +29,7 @@ import {
   type CallContext,
   type Field,
   type RawReply,
+  type User,
 } from '../core/operation'
 import { markup, paragraph } from '../core/page'
 import { createMemory } from '../core/memory'
@@ -34,9 +39,9 @@ import { readRecord, type StoredRecord } from '../records/store'
 import { allowedRecord, readingForms } from '../rights/forms'
 import { withFormWords } from '../form-words/shown-fields'
 import { columnWords } from './column-words'
-import { seenLists, shownFields } from './lists'
+import { seenLists, shownFields, type SeenList } from './lists'
 import { drawnValues, isPicture } from './printed-values'
-import { countRows, storedRows } from './selection'
+import { amongKeys, countRows, storedRows, type Selection } from './selection'
 import { paper, type Layout } from './paper'
 import { between, shownText, shownTexts } from './workbook'
 
@@ -60,7 +65,6 @@ interface Chosen {
   shown: ShownField[]
 }
 
-export const mostPrintedRows = 10_000
 export const mostRecords = 200
 /** Of all records together; the last one may go beyond it. */
 export const mostBodyRows = 20_000
@@ -81,6 +85,20 @@ const shownfields: Field<ShownField[]> = async (value, name) => {
     : refuse(say`参数 ${name} 不是有效的列表`)
 }
 
+/** Nothing where the server has all that is printed. */
+const pageRows: Field<PageRows | undefined> = async (value, name) => {
+  if (!value) return undefined
+  const page = (await record(value, name)) as Partial<PageRows>
+  const { total, filter, columns, rows } = page
+  const isColumn = (column: unknown) =>
+    isRecord(column) && typeof column.behind === 'string' && typeof column.title === 'string'
+  const isWhole =
+    typeof total === 'number' && typeof filter === 'string' && Array.isArray(columns) && Array.isArray(rows)
+  return isWhole && columns.every(isColumn) && rows.every(Array.isArray)
+    ? { total, filter, columns, rows }
+    : refuse(say`参数 ${name} 不是有效的记录`)
+}
+
 export const printOperations = [
   operation(
     'sysrun_printmodeldata',
@@ -99,10 +117,16 @@ export const printOperations = [
         columnwords: columnWords,
         formid: text,
         shownfields,
+        pagerows: pageRows,
       },
       right: 'user',
+      bodyLimit: 64 * 1024 * 1024,
     },
-    ({ listkey, printkey, columnwords, formid, shownfields }, { user, requestSize }) => {
+    ({ listkey, printkey, columnwords, formid, shownfields, pagerows }, { user, requestSize }) => {
+      if (pagerows) {
+        seenLists.keep(user.code, listkey, { ...seenList(user, listkey), page: pagerows }, requestSize)
+        return 'rows'
+      }
       const chosen = { keys: printkey, words: columnwords, form: formid, shown: shownfields }
       chosenRecords.keep(user.code, listkey, chosen, requestSize)
     },
@@ -147,15 +171,52 @@ function lengthCheck(): (row: Row) => void {
   }
 }
 
-async function listSheet(listkey: string, context: CallContext): Promise<Sheets> {
-  const seen = seenLists.find(context.user.code, listkey) ?? refuse('列表已过期，请重新查询后再打印')
-  const { selection, filter } = seen
-  const fields = shownFields(seen).map((field) => ({ ...field, isSummed: seen.summed.includes(field) }))
-  const rows = await storedRows(context, selection, {
-    fields,
-    limit: mostPrintedRows,
-    longest: longestCell + 1,
+const seenList = (user: User, listkey: string): SeenList =>
+  seenLists.find(user.code, listkey) ?? refuse('列表已过期，请重新查询后再打印')
+
+interface ListRows {
+  fields: ModelField[]
+  rows: Row[]
+}
+
+async function rowsOf(seen: SeenList, context: CallContext): Promise<ListRows> {
+  const { selection, page } = seen
+  const { identity, fields: known } = selection.source
+  const own = shownFields(seen).map((field) => ({ ...field, isSummed: seen.summed.includes(field) }))
+  const read = async (chosen: Selection, fields: ModelField[]) => ({
+    fields: own,
+    rows: await storedRows(context, chosen, { fields, limit: mostPrintedRows, longest: longestCell + 1 }),
   })
+  if (!page) return read(selection, own)
+  const keys = page.rows.map(([key]) => key)
+  const found = await read(amongKeys(selection, keys), [...own, knownField(known, identity)])
+  return withPage(found, page, identity)
+}
+
+/** The rows in the order of their page, with its columns among those of the list. */
+function withPage({ fields, rows }: ListRows, { columns, rows: onPage }: PageRows, key: string): ListRows {
+  const added = columns.map(({ behind, title, isNumber }, at) => {
+    const type = isNumber ? ('number' as const) : ('text' as const)
+    return { behind, field: { name: `page ${at}`, title, type } }
+  })
+  const behind = (name: string) => added.flatMap((column) => (column.behind === name ? column.field : []))
+  const byKey = new Map(rows.map((row) => [String(row[key]), row]))
+  return {
+    fields: [...behind(''), ...fields.flatMap((field) => [field, ...behind(field.name)])],
+    rows: onPage.flatMap<Row>(([own, ...texts]) => {
+      const row = byKey.get(String(own))
+      return row
+        ? { ...row, ...Object.fromEntries(texts.map((text, at) => [`page ${at}`, String(text)])) }
+        : []
+    }),
+  }
+}
+
+async function listSheet(listkey: string, context: CallContext): Promise<Sheets> {
+  const seen = seenList(context.user, listkey)
+  const { selection, page } = seen
+  const filter = [seen.filter, page?.filter].filter(Boolean).join('  ')
+  const { fields, rows } = await rowsOf(seen, context)
   const checkLength = lengthCheck()
   await eachInPieces(rows, (row) => {
     for (const { name } of fields) {
@@ -166,7 +227,8 @@ async function listSheet(listkey: string, context: CallContext): Promise<Sheets>
     }
     checkLength(row)
   })
-  const total = rows.length < mostPrintedRows ? rows.length : await countRows(context, selection)
+  const total =
+    rows.length < mostPrintedRows ? rows.length : (page?.total ?? (await countRows(context, selection)))
   const part = fields.some(({ isSummed }) => isSummed)
     ? say`共 ${total} 行，只打印前 ${rows.length} 行，合计也只包括这些行`
     : say`共 ${total} 行，只打印前 ${rows.length} 行`

@@ -255,17 +255,24 @@ export async function readPage(
   return rows
 }
 
-function readLongTexts(
-  { db, user }: Caller,
-  { source: { identity }, from }: Selection,
-  texts: LongTexts,
-): Promise<Row[]> {
-  const key = quoteName(identity)
+/** Those of a selection that have one of the keys by which its source knows a row. */
+export function amongKeys(selection: Selection, keys: Iterable<unknown>): Selection {
+  const { source, from } = selection
+  const text = `${from.text} and ${quoteName(source.identity)} in (select value from json_each(?))`
+  return { ...selection, from: { text, values: [...from.values, JSON.stringify([...new Set(keys)])] } }
+}
+
+function readLongTexts({ db, user }: Caller, selection: Selection, texts: LongTexts): Promise<Row[]> {
+  const { identity } = selection.source
   const columns = longColumns(texts, identity)
-  const keys = new Set([...texts.whole, ...texts.begun].map(({ row }) => row[identity]))
+  const rows = [...texts.whole, ...texts.begun]
+  const { from } = amongKeys(
+    selection,
+    rows.map(({ row }) => row[identity]),
+  )
   return db.queries.read(user, {
-    text: `select ${key}, ${columns.text} from ${from.text} and ${key} in (select value from json_each(?))`,
-    values: [...columns.values, ...from.values, JSON.stringify([...keys])],
+    text: `select ${quoteName(identity)}, ${columns.text} from ${from.text}`,
+    values: [...columns.values, ...from.values],
   })
 }
 

@@ -1,5 +1,5 @@
 import { addressPart } from '@common/address-part'
-import type { GridColumn, TableDescriptor } from '@common/design'
+import type { TableDescriptor } from '@common/design'
 import { columnKind, namedField } from '@common/fields/column-kinds'
 import { parseRecord } from '@common/record-text'
 import { withBusy } from '@/lib/busy'
@@ -10,17 +10,13 @@ import { TransportError } from '@/lib/request/failure'
 import { languageQuery } from '@/lib/files/addresses'
 import { server } from '@/lib/server'
 import { tellFailure } from '@/lib/tell-failure'
-import { getLang } from '@/lib/translation'
 import { gridNamed, shownColumns, sourceOf } from './bodies'
 import type { Host, HostFeature, Row } from './host'
 import type { ListResult } from './lists'
 import { listName } from './record-names'
 
 export interface ListExport {
-  /**
-   * Has the server make a workbook of a list and opens its download. A grid of anything else, or with formulas, makes its
-   * own.
-   */
+  /** Has the server make a workbook of a list and opens its download. What only the page knows is exported by its grid. */
   doExportList(gridName: string): Promise<void>
 }
 
@@ -30,8 +26,7 @@ export const listExport: HostFeature<ListExport> = (host) => ({
     if (!grid) return toast.warning('数据不存在')
     const drawn = host.tbrefs[gridName]
     if (host.bodyitems[sourceOf(grid)]?.type !== 'datalist') return drawn?.doExport()
-    // The server has no scripts.
-    if (drawn && computedColumns(host, grid).length) return drawn.doExport()
+    if (drawn && isMadeHere(host, grid)) return drawn.doExport()
     const columns = exportedFields(host, grid).join(',')
     const options = { export: '1', hidecols: columns }
     const loaded = await withBusy(
@@ -39,23 +34,16 @@ export const listExport: HostFeature<ListExport> = (host) => ({
       () => new Promise<ListResult>((resolve) => host.loadListData(gridName, options, resolve)),
     )
     if (!loaded?.bsuc) return
-    tellWhole(host, grid, '导出全部 {0} 条，未按表头筛选')
     const address = downloadAddress(grid, columns, loaded.data)
     if (address) await openLate(address, '导出完成，是否下载？', '下载')
     else tellFailure(new TransportError('garbled'))
   },
 })
 
-/** The server copies the list, and knows nothing of filters in the grid's headers. */
-export function tellWhole({ tbrefs }: Host, { name, totalcount }: TableDescriptor, text: string): void {
-  if (!tbrefs[name]?.hiddenCount) return
-  const count = Number(totalcount).toLocaleString('en-US')
-  toast.warning(getLang(text).replace('{0}', count))
-}
-
-/** The columns whose values only the page knows. */
-export const computedColumns = (host: Host, grid: TableDescriptor): GridColumn[] =>
-  shownColumns(host, grid).filter((column) => columnKind(column).isComputed)
+/** The server has no scripts, and knows nothing of the filters in a grid's headers. */
+export const isMadeHere = (host: Host, grid: TableDescriptor): boolean =>
+  !!host.tbrefs[grid.name]?.isFiltered ||
+  shownColumns(host, grid).some((column) => columnKind(column).isComputed)
 
 /** The fields that the grid shows, as its columns stand. */
 export const exportedFields = (host: Host, grid: TableDescriptor): string[] =>

@@ -7,6 +7,7 @@ import type { Waiting } from '@common/wire/waiting'
 import { asMarkup } from '@/kit/escape'
 import { isTimed } from '@/lib/actions/data-sets'
 import { answered, untilAnswered } from '@/lib/data-facts'
+import { decode } from '@/lib/encoding'
 import { uuid } from '@/lib/format/keys'
 import { alertBox, toast } from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
@@ -106,6 +107,8 @@ export interface Lists {
    * doesn't answer soon.
    */
   isListStored(gridName: string): Promise<boolean>
+  /** What the rows of a data source were last narrowed by, in words; its grid may filter them further. */
+  narrowedBy(dataSource: string): string
   /** Whether the last load of a data source would ask for something else now, or could ask at last. */
   hasQueryChanged(dataSource: string): boolean
   /** Loads the first page again of all lists whose query has changed. */
@@ -489,6 +492,7 @@ function listsOf(host: Host, { isPortal }: ListRules): Lists {
         return false
       }
     },
+    narrowedBy: (dataSource) => decode(lastLoads.get(dataSource)?.asked.filtermemo),
     hasQueryChanged(dataSource) {
       const last = lastLoads.get(dataSource)
       if (!last) return heldUp.has(dataSource) && !missingInput(host)

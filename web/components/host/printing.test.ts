@@ -130,29 +130,24 @@ test('what is no list of the server is exported by its grid', async () => {
   expect(doExport).toHaveBeenCalledOnce()
 })
 
-test('formulas, which only the page works out, are exported by the grid and named where it prints', async () => {
+test.each([
+  ['a formula column', { shownColumns: [{ field: 'sum' }, { coltype: 'formula' }] }],
+  ['a filter in a header', { isFiltered: true }],
+])('with %s, the grid exports its list, and tells the server what to print', async (_what, own) => {
   const host = formOf()
-  const shownColumns = [{ field: 'sum' }, { coltype: 'formula', label: '含税' }]
-  const doExport = vi.fn()
-  host.tbrefs.grid = { doExport, shownColumns } as unknown as FormHost['tbrefs'][string]
+  const page = { total: 1, filter: '', columns: [], rows: [['7']] }
+  const drawn = { ...own, isInRowForm: () => true, doExport: vi.fn(), rowsForPaper: async () => page }
+  host.tbrefs.grid = drawn as unknown as FormHost['tbrefs'][string]
   await host.doExportList('grid')
-  expect(doExport).toHaveBeenCalledOnce()
-  await host.showPrintModal('grid', '', '', 't1')
-  expect(String(vi.mocked(messages.toast.warning).mock.calls.at(-1)?.[0])).toContain('含税')
-})
-
-test('whoever hides rows by filters in headers is told that the server copies all of them', async () => {
-  const host = formOf({ bsuc: true, data: { guidname: 'x' } })
-  vi.spyOn(window, 'open').mockReturnValue(window)
-  Object.assign(host.gridControls[0] ?? {}, { totalcount: 1349 })
-  const copy = async () => {
-    await host.doExportList('grid')
+  expect(drawn.doExport).toHaveBeenCalledOnce()
+  const warnings = async (answer: unknown) => {
+    reply(answer)
     await host.showPrintModal('grid', '', '', 't1')
-    return vi.mocked(messages.toast.warning).mock.calls.flat()
+    return vi.mocked(messages.toast.warning).mock.calls.length
   }
-  expect(await copy()).toEqual([])
-  host.tbrefs.grid = { hiddenCount: 1, isInRowForm: () => true } as unknown as FormHost['tbrefs'][string]
-  expect(await copy()).toEqual(['导出全部 1,349 条，未按表头筛选', '打印全部 1,349 条，未按表头筛选'])
+  expect(await warnings('rows')).toBe(0)
+  expect(sent()[0]?.[1]).toMatchObject({ listkey: 'g1', pagerows: JSON.stringify(page) })
+  expect(await warnings(undefined)).toBe(1)
 })
 
 test('exports and prints have the fields that the grid shows, in its order', async () => {

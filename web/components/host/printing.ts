@@ -1,21 +1,20 @@
 import type { Sends } from '@common/operations'
 import type { PrintTemplate } from '@common/wire/print'
 import { addressPart } from '@common/address-part'
-import { say } from '@common/sentence'
 import { withBusy } from '@/lib/busy'
 import { desktop } from '@/lib/platforms/desktop'
 import { uuid } from '@/lib/format/keys'
+import { textOf } from '@/lib/format/text'
 import { confirm, toast } from '@/lib/messages'
 import { printElement } from '@/lib/page/print'
-import { callOperation } from '@/lib/request/operation'
+import { accepted, callOperation } from '@/lib/request/operation'
 import { server } from '@/lib/server'
-import { getLang } from '@/lib/translation'
 import { gridNamed } from './bodies'
 import { busyOrAlert } from './busy-or-alert'
 import { tellCallbackError } from './callbacks'
 import { isEditing } from './edits'
 import type { FormFeature, FormHost } from './host'
-import { computedColumns, exportedFields, tellWhole } from './list-export'
+import { exportedFields, isMadeHere } from './list-export'
 import type { ListResult } from './lists'
 import { fieldsOnPage } from './on-page'
 import { heldWords } from './record/held-words'
@@ -199,18 +198,25 @@ async function mayPrintStored(host: FormHost, keys: string): Promise<boolean> {
   return false
 }
 
-/** The server prints the list that it saw last under the grid's key, with the columns that the grid shows. */
+/**
+ * The server prints the list that it saw last under the grid's key, with the columns that the grid shows. It is told what
+ * only the page knows.
+ */
 async function loadForPrint(host: FormHost, gridName: string): Promise<ListResult> {
   const grid = gridNamed(host, gridName)
+  const drawn = grid && isMadeHere(host, grid) ? host.tbrefs[gridName] : undefined
+  const page = await drawn?.rowsForPaper()
+  if (drawn && !page) return undefined
   const columns = grid ? exportedFields(host, grid) : []
   const options = { start: 1, bsearch: 1, analyse: 1, hidecols: columns.join(',') }
   const loaded = await new Promise<ListResult>((resolve) =>
     host.loadListData(gridName, options, resolve, true),
   )
-  if (!grid || !loaded?.bsuc) return loaded
-  tellWhole(host, grid, '打印全部 {0} 条，未按表头筛选')
-  const computed = computedColumns(host, grid).map(({ label = '' }) => getLang(label))
-  if (computed.length) toast.warning(say`以下公式列不能打印：${computed.join('、')}`)
+  if (!page || !loaded?.bsuc) return loaded
+  const request = { listkey: textOf(grid?.guid), printkey: 'list', pagerows: JSON.stringify(page) }
+  const { result } = accepted(await callOperation('sysrun_saveprintvoucherkey', request))
+  // Other servers print the list as they have it.
+  if (result !== 'rows') toast.warning('服务器不能打印公式列，也不能按表头筛选打印')
   return loaded
 }
 

@@ -1,5 +1,6 @@
 import { onScopeDispose, toRaw } from 'vue'
 import type { ControlDescriptor, GridColumn } from '@common/design'
+import type { PageRows } from '@common/wire/print'
 import type { BodyRow, Host, Row } from './host'
 import type { SentFile } from './record/uploads'
 
@@ -40,6 +41,8 @@ export interface GridHandle {
   leadTo(row: Row, field: string): void
   /** Saves the rows that the filters leave as a workbook. */
   doExport(all?: boolean): Promise<void>
+  /** Nothing when the user has read why they can't be had. */
+  rowsForPaper(): Promise<PageRows | undefined>
   /** Before its user has other rows loaded: asks first when something was entered into these, which nobody has stored. */
   leaveRows(goOn: () => void, stay?: () => void): void
   /** Leads to lines that were just added. */
@@ -48,8 +51,8 @@ export interface GridHandle {
   showDetailRowForMobil(row: Row): void
   doFilter(filter: unknown): void
   clearFilter(): void
-  /** How many rows the filters in the headers hide. */
-  readonly hiddenCount: number
+  /** Headers or a script keep rows out, or would if there were some. */
+  readonly isFiltered: boolean
   /**
    * Works out what depends on the fields that a reference has written, which stay as they are, and on its own field where
    * somebody has entered that.

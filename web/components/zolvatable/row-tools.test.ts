@@ -37,6 +37,7 @@ async function show(config: Partial<TableDescriptor>, rows: Row[], items = {}) {
     vostate: 'edit',
     setCurrentRow: vi.fn(),
     bodydeldata: {},
+    narrowedBy: () => '',
   } as Partial<FormHost>)
   host.voucherinfo.bodys = ['lines']
   host.bodyitems.lines = { type: 'datamodel', dscode: 'lines', items }

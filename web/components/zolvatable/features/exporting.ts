@@ -1,15 +1,21 @@
+import { isBlank } from '@common/blank'
 import type { GridColumn } from '@common/design'
-import { columnKind } from '@common/fields/column-kinds'
+import { columnKind, namedField } from '@common/fields/column-kinds'
+import { showsNumbers } from '@common/fields/value-kinds'
+import { mostPrintedRows, type PageRows } from '@common/wire/print'
+import { wordsOf } from '@/kit/markup-text'
 import { withBusy } from '@/lib/busy'
 import { saveFile } from '@/lib/files/save'
 import { isLine } from '@/lib/lines'
 import { toast } from '@/lib/messages'
 import { getLang } from '@/lib/translation'
+import { sourceOf } from '@/components/host/bodies'
 import type { Row } from '@/components/host/host'
 import { textOf } from '@/lib/format/text'
 import { tickText } from '../core/captions'
 import { isTickColumn } from '../core/cell-text'
 import { countText } from '../core/count-text'
+import { hasBounds } from '../core/filter'
 import { rawRows } from '../core/raw-rows'
 import { fileOf, isFileColumn } from '../files/cell-file'
 import type { Grid, GridFeature } from '../grid'
@@ -19,6 +25,7 @@ export interface Exporting {
   /** Saves all rows that the filters leave as a spreadsheet file; only the selected ones when told so. */
   doExport(all?: boolean): Promise<void>
   doExportCmd(command: string): Promise<void>
+  rowsForPaper(): Promise<PageRows | undefined>
 }
 
 const mostExportedRows = 300_000
@@ -46,6 +53,23 @@ async function allRows(grid: Grid): Promise<readonly Row[] | undefined> {
   return grid.withChildren(rows ? grid.arranged(rows) : grid.orderedRows)
 }
 
+/** What the headers are filtered by, in words. */
+function headerNotes({ headerFilters, columnsByField, columnText }: Grid): string[] {
+  return Object.values(headerFilters).flatMap((filter) => {
+    if (!filter || !hasBounds(filter)) return []
+    const { type, value, value1, value2, arrsel = [] } = filter
+    const column = columnsByField[type] ?? {}
+    const write = (one: unknown) => wordsOf(textOf(columnText(column, one)))
+    const ends = Object.entries({ '>=': value1, '<=': value2 })
+    const texts = [
+      ...arrsel.map(write),
+      ...(isBlank(value) ? [] : [textOf(value)]),
+      ...ends.flatMap(([sign, end]) => (isBlank(end) ? [] : `${sign} ${write(end)}`)),
+    ]
+    return `${getLang(wordsOf(textOf(column.label)))}: ${texts.join(', ')}`
+  })
+}
+
 async function sheetOf(grid: Grid, rows: readonly Row[]): Promise<Blob> {
   const [{ exportHead, exportParts, cellWriter }, { writeSheetFile }] = await Promise.all([
     import('../core/export-sheet'),
@@ -66,7 +90,10 @@ async function sheetOf(grid: Grid, rows: readonly Row[]): Promise<Blob> {
   })
   const style = grid.cellstyle1
   const styleOf = style && ((...cell: unknown[]) => style(...cell, grid.config.name))
-  return writeSheetFile(exportHead(columns, getLang), exportParts(rows, columns, styleOf))
+  const narrowed = grid.listHost?.narrowedBy(sourceOf(grid.config)).split('  ') ?? []
+  const lines = [...narrowed, ...headerNotes(grid)].filter(Boolean)
+  const notes = lines.length ? { name: getLang('筛选条件'), lines } : undefined
+  return writeSheetFile({ ...exportHead(columns, getLang), notes }, exportParts(rows, columns, styleOf))
 }
 
 export const exporting: GridFeature<Exporting> = (grid) => ({
@@ -81,4 +108,27 @@ export const exporting: GridFeature<Exporting> = (grid) => ({
     if (file) saveFile(`${getLang(textOf(grid.config.des) || '导出明细')}.xlsx`, file)
   },
   doExportCmd: (command) => grid.doExport(command === 'all'),
+  async rowsForPaper() {
+    grid.commitCell()
+    const rows = await allRows(grid)
+    if (!rows) return undefined
+    const { rowSource, shownColumns } = grid
+    const computed = shownColumns.filter((column) => columnKind(column).isComputed)
+    const textsOf = (row: Row) => computed.map((column) => wordsOf(textOf(grid.cellText(row, column))))
+    return {
+      total: rows.length,
+      filter: headerNotes(grid).join('  '),
+      columns: computed.map((column) => {
+        const before = shownColumns.slice(0, shownColumns.indexOf(column))
+        return {
+          behind: before.flatMap((one) => namedField(one) ?? []).at(-1) ?? '',
+          title: getLang(textOf(column.label)),
+          isNumber: showsNumbers(column),
+        }
+      }),
+      rows: rows
+        .slice(0, mostPrintedRows)
+        .map((row) => [row[rowSource?.identity ?? 'keyid'], ...textsOf(row)]),
+    }
+  },
 })

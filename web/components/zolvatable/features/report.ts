@@ -7,15 +7,16 @@ import { wordsOf } from '@/kit/markup-text'
 import { withBusy } from '@/lib/busy'
 import { uuid } from '@/lib/format/keys'
 import { isLine } from '@/lib/lines'
+import { toast } from '@/lib/messages'
 import { openLate } from '@/lib/page/open-late'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { server } from '@/lib/server'
 import { columnTitles } from '@/components/host/column-names'
 import type { Row } from '@/components/host/host'
-import { tellWhole } from '@/components/host/list-export'
 import type { ListResult } from '@/components/host/lists'
 import { listName } from '@/components/host/record-names'
 import { textOf } from '@/lib/format/text'
+import { countText } from '../core/count-text'
 import type { GridFeature } from '../grid'
 import { wholeList } from './whole-list'
 
@@ -84,7 +85,9 @@ export const report: GridFeature<Report> = (grid) => {
     const loaded = await new Promise<ListResult>((resolve) =>
       listHost.toPage(1, config.name, '1', resolve, openFields()),
     )
-    if (loaded?.bsuc) tellWhole(listHost, config, '分析全部 {0} 条，未按表头筛选')
+    // The server knows nothing of the filters in the headers.
+    if (loaded?.bsuc && grid.hiddenCount)
+      toast.warning(countText('分析全部 {0} 条，未按表头筛选', Number(config.totalcount)))
     return !!loaded?.bsuc
   }
 

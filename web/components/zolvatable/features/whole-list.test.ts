@@ -49,6 +49,7 @@ function open(
     voucherinfo: { voucherno: '', bodys: isList ? [] : ['lines'], autocode: false },
     bodyitems: type === 'userdef' ? {} : { lines: { type, dscode: 'lines', items: { n: { field: 'n' } } } },
     loadListData,
+    narrowedBy: () => '城市: 松澜市',
     ...members,
   } as Partial<FormHost>)
   host.data.lines = numbered(0, isList ? 2 : 5)
@@ -134,6 +135,8 @@ test('an export has all rows of the list that the filters leave, and leaves the 
   grid.selectChange({ type: 'n', coltype: 'number', value1: 1 })
   await grid.doExport()
   expect(await exported()).toEqual([1, 2, 3, 4])
+  const [head] = vi.mocked(writeSheetFile).mock.lastCall ?? []
+  expect(head?.notes?.lines).toEqual(['城市: 松澜市', 'n: >= 1'])
   expect(loadListData).toHaveBeenCalledTimes(3)
   expect([grid.config.pagesize, host.remotefilter.lines, seen(grid.boundRows)]).toEqual([2, kept, [0, 1]])
 })
