@@ -52,13 +52,15 @@ export function* saveProblems(host: FormHost, bodies: readonly SavedBody[]): Gen
 }
 
 /**
- * The same of a stored record before it goes on to others: its fields may have become required since. All of its lines
- * count, and not only changed ones.
+ * The same of a stored record before it goes on to others: its fields may have become required since. All lines count
+ * that people can change here, and not only those that they have changed.
  */
 export function* contentProblems(host: FormHost): Generator<string> {
   const wholeBody = (body: SavedBody): SavedBody => ({
     ...body,
-    rows: body.all.map((row, place) => ({ row, place, sent: row })),
+    rows: body.all
+      .map((row, place) => ({ row, place, sent: row }))
+      .filter(({ row }) => body.isSent && isLine(row)),
   })
   yield* headRules(host)
   yield* savedBodies(host, bodiesNow(host).map(wholeBody))
