@@ -1,7 +1,6 @@
 import { isBlank } from '@common/blank'
 import type { GridColumn } from '@common/design'
 import { columnKind, namedField } from '@common/fields/column-kinds'
-import { showsNumbers } from '@common/fields/value-kinds'
 import { mostPrintedRows, type PageRows } from '@common/wire/print'
 import { wordsOf } from '@/kit/markup-text'
 import { withBusy } from '@/lib/busy'
@@ -123,7 +122,7 @@ export const exporting: GridFeature<Exporting> = (grid) => ({
         return {
           behind: before.flatMap((one) => namedField(one) ?? []).at(-1) ?? '',
           title: getLang(textOf(column.label)),
-          isNumber: showsNumbers(column),
+          isNumber: rows.some((row) => typeof grid.cellText(row, column) === 'number'),
         }
       }),
       rows: rows
