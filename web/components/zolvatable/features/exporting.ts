@@ -42,9 +42,9 @@ function selectedRows({ reportedRows, isTree, selectableRows }: Grid): Row[] {
 }
 
 /** Nothing when the user has read why there are none. */
-async function allRows(grid: Grid): Promise<readonly Row[] | undefined> {
+async function allRows(grid: Grid, enough?: number): Promise<readonly Row[] | undefined> {
   if (!grid.isPartOfList) return grid.withChildren(grid.orderedRows).filter(isLine)
-  const { rows, hasFailed } = await wholeList(grid)
+  const { rows, hasFailed } = await wholeList(grid, enough)
   if (hasFailed) return undefined
   // A grid that pages by itself counts only the rows that it has.
   const total = grid.config.listcount || grid.totalCount
@@ -109,13 +109,13 @@ export const exporting: GridFeature<Exporting> = (grid) => ({
   doExportCmd: (command) => grid.doExport(command === 'all'),
   async rowsForPaper() {
     grid.commitCell()
-    const rows = await allRows(grid)
+    const { rowSource, shownColumns, isFiltered, totalCount } = grid
+    const rows = await allRows(grid, isFiltered ? undefined : mostPrintedRows)
     if (!rows) return undefined
-    const { rowSource, shownColumns } = grid
     const computed = shownColumns.filter((column) => columnKind(column).isComputed)
     const textsOf = (row: Row) => computed.map((column) => wordsOf(textOf(grid.cellText(row, column))))
     return {
-      total: rows.length,
+      total: isFiltered ? rows.length : Math.max(rows.length, totalCount),
       filter: headerNotes(grid).join('  '),
       columns: computed.map((column) => {
         const before = shownColumns.slice(0, shownColumns.indexOf(column))

@@ -141,6 +141,18 @@ test('an export has all rows of the list that the filters leave, and leaves the 
   expect([grid.config.pagesize, host.remotefilter.lines, seen(grid.boundRows)]).toEqual([2, kept, [0, 1]])
 })
 
+test('paper gets what only the page knows: its formulas, and which rows of all pages its headers leave', async () => {
+  const formula = { key: 'f', coltype: 'formula', label: '双倍', displayFormula: 'return item.n * 2' }
+  const { grid, loadListData } = open({ cols: [{ coltype: 'index' }, { ...amount }, formula] })
+  grid.setFormulaCol()
+  loadListData.mockImplementation(serve(grid, 5, 2))
+  expect(await grid.rowsForPaper()).toMatchObject({ total: 5, filter: '' })
+  grid.selectChange({ type: 'n', coltype: 'number', value1: 3 })
+  const rows = [3, 4].map((n) => [String(n), String(n * 2)])
+  const columns = [{ behind: 'n', title: '双倍', isNumber: true }]
+  expect(await grid.rowsForPaper()).toEqual({ total: 2, filter: 'n: >= 3', columns, rows })
+})
+
 test("a query of the designer's own is exported whole too, and then shows the former page", async () => {
   const { grid, loadListData, send } = open({}, 'userdef')
   loadListData.mockImplementation((_name, { start = 1 } = {}, done) => {

@@ -20,14 +20,14 @@ export interface WholeList {
 /** Rows in one answer: reading more of them at once would stop the page. */
 const partLength = 20_000
 
-/** The rows of all pages, as the server finds them now by the last conditions. The grid keeps its page. */
-export async function wholeList(grid: Grid): Promise<WholeList> {
+/** The rows of all pages, or the first of them, as the server finds them now by the last conditions. The grid keeps its page. */
+export async function wholeList(grid: Grid, enough = Infinity): Promise<WholeList> {
   const { listHost, config } = grid
   if (!listHost) return {}
-  return sourceOf(config) in listHost.bodyitems ? listInParts(grid) : queryOnOnePage(grid)
+  return sourceOf(config) in listHost.bodyitems ? listInParts(grid, enough) : queryOnOnePage(grid)
 }
 
-async function listInParts(grid: Grid): Promise<WholeList> {
+async function listInParts(grid: Grid, enough: number): Promise<WholeList> {
   const rows: Row[] = []
   for (let start = 1; ; start++) {
     const result = await load(grid, partLength, { start, export: '1' })
@@ -35,7 +35,7 @@ async function listInParts(grid: Grid): Promise<WholeList> {
     const part = partOf(result.data)
     if (!part) return {}
     for (const row of part.data ?? []) rows.push(row)
-    if (!part.data?.length || rows.length >= Number(part.totalCount)) return { rows }
+    if (!part.data?.length || rows.length >= Math.min(Number(part.totalCount), enough)) return { rows }
   }
 }
 
