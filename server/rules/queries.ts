@@ -7,7 +7,7 @@ import { recordFields } from '../company/tables'
 import { columnOf } from '../company/where'
 import type { Db, Row } from '../core/database'
 import { refuse } from '../core/operation'
-import { checkDesignerSql, limits } from '../rights/designer-sql'
+import { checkDesignerSql, runDesignerSql } from '../rights/designer-sql'
 import type { Caller } from '../rights/forms'
 
 interface Question {
@@ -71,14 +71,15 @@ export async function withQueries<Result>(caller: Caller, work: () => Result): P
 }
 
 async function answerTo(caller: Caller, { title, sql, given }: Question): Promise<boolean | Fault> {
-  const query = await checkDesignerSql(caller, { sql }, given).catch((error: unknown) => {
-    if (error instanceof Fault) return error
-    throw error
-  })
-  if (query instanceof Fault) return query
-  const rows = await caller.db.queries.read(caller.user, query, limits).catch((error: Error) => {
-    const reason = error instanceof Fault ? error.reason : error.message
-    return refuse(say`业务规则“${typed(title)}”无法检查：${reason}`)
-  })
-  return rows.length > 0
+  const fault = await checkDesignerSql(caller, { sql }, given).then(() => undefined, faultOrThrow)
+  if (fault) return fault
+  const rows = await runDesignerSql(caller, { sql }, given).catch(faultOrThrow)
+  return rows instanceof Fault
+    ? refuse(say`业务规则“${typed(title)}”无法检查：${rows.reason}`)
+    : rows.length > 0
+}
+
+function faultOrThrow(error: unknown): Fault {
+  if (error instanceof Fault) return error
+  throw error
 }

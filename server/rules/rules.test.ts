@@ -1,5 +1,6 @@
-import { afterAll, expect, it } from 'vitest'
+import { afterAll, expect, it, onTestFinished } from 'vitest'
 import type { RuleMeta, RuleNodeData, RuleParameter } from '../../common/flow/rules'
+import { companyOf } from '../company/company'
 import { startTestServer } from '../testing'
 
 const server = startTestServer()
@@ -156,6 +157,14 @@ it.each([
   expect(msg).toBe(isKept ? '' : '不符合业务规则“规则”')
   expect(count()).toBe(before + Number(isKept))
   if (isKept) expect((await submit(result.KeyID)).msg).toBe('')
+})
+
+it('no query tells its designer of records that are closed to them', async () => {
+  const product = companyOf(db).models.get('product') ?? {}
+  onTestFinished(() => void Object.assign(product, { rights: undefined }))
+  Object.assign(product, { rights: 'admin' })
+  const rules = [{ linktype: 'sql' as const, sql: 'select 1 from vo_product where icost > {itotal}' }]
+  expect((await draw(nodeOf('sqlvalidate', { rules }))).msg).toBe('没有使用数据模型[product]的权限')
 })
 
 it('what can not be run stops nobody, and its designer reads of it', async () => {
