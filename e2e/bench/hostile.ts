@@ -172,11 +172,14 @@ export async function waitBesideHostileRequests(server: TestServer): Promise<voi
   if (!savedEndless.includes('"bsuc":true')) throw new Error(savedEndless)
   const askEndless = () =>
     answerTo(designer, 'sysrun_userdefdata', { formid: encode('customer'), dscode: encode('hostile') })
-  const sendLongMail = () => {
+  const sendLongMail = (recipient: object) => () => {
     const content = 'm'.repeat(20_000_000)
-    const mail = { id: randomUUID(), mailto: '[zhangwei]', title: 'm', content, innermail: '1' }
-    return request(clerk, 'sendmail', { data: json(mail) })()
+    return request(clerk, 'sendmail', {
+      data: json({ id: randomUUID(), title: 'm', content, ...recipient }),
+    })()
   }
+  const colleague = { mailto: '[zhangwei]', innermail: '1' }
+  const stranger = { mailto: 'li@elsewhere.test', mailfrom: 'sunyue@example.com' }
   const small = 'Content-Length: 0'
   const nextRequest = `POST /plat/sysrun_date HTTP/1.1\r\nHost: a\r\n${small}\r\n\r\n`
   const inChunks = 'Transfer-Encoding: chunked'
@@ -220,7 +223,8 @@ export async function waitBesideHostileRequests(server: TestServer): Promise<voi
     '24 checks of 20,000 rows to import': together(24, importCheck),
     '12 relayed files of 60 MB': together(12, relayed),
     'the check of a map of 1,000 nodes': request(designer, 'sysrun_testflowmap', map),
-    'four mails of 20 MB': together(4, sendLongMail),
+    'four mails of 20 MB': together(4, sendLongMail(colleague)),
+    'two such mails to an outside address': together(2, sendLongMail(stranger)),
     "20 of a designer's queries that never end": together(20, askEndless),
     "a designer's query of 6,000,000 characters": savedQuery(`select ${'{a}'.repeat(2_000_000)}`),
     "1,000 of a stranger's sign-ins": together(1000, signInAsNobody),
