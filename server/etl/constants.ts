@@ -7,7 +7,7 @@ import { momentsIn } from '../company/where'
 import type { Sql, SqlValue } from '../core/database'
 import { findColumn, kindOf, nameIn, type Column } from './columns'
 import { summedTexts, textFaults } from './compared-texts'
-import type { DataSet } from './data-set'
+import { literal, type DataSet } from './data-set'
 
 /** Words stand among numbers and dates for a missing one, such as '待定'. */
 const isWord = (text: string) => text !== '' && readNumber(text) === undefined && readDate(text) === undefined
@@ -15,9 +15,6 @@ const isWord = (text: string) => text !== '' && readNumber(text) === undefined &
 /** A comparison with "{1}" for its constants, of which there may be several in the list of an "in". */
 const equality = /^((?:not )*)(.+?) (==?|<>|!=|(?:not )?in) (\{\d+\}|\( \{\d+\}(?: , \{\d+\})* \))$/i
 const reversed = /^((?:not )*)(\{\d+\}) (==?|<>|!=) (.+)$/i
-
-const literal = (value?: SqlValue) =>
-  typeof value === 'number' ? String(value) : `'${String(value).replaceAll("'", "''")}'`
 
 /** As they are stored. "~" comes after all times of a day, however they are written. */
 function timesIn(text: string): [first: string, last: string] | undefined {

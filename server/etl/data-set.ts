@@ -1,6 +1,6 @@
 import type { EtlNode } from '../../common/etl/process'
 import { mapTokens } from '../company/parameters'
-import type { Row, Sql } from '../core/database'
+import type { Row, Sql, SqlValue } from '../core/database'
 import type { Query } from '../core/query-pool'
 import { identifier, type Column } from './columns'
 
@@ -97,12 +97,14 @@ export const waysTo = (set: DataSet): DataSet[] => [...inputsFirst(set)]
 export const connectionsOf = (set: DataSet): Set<string> =>
   new Set(waysTo(set).flatMap(({ connection }) => connection ?? []))
 
+export const literal = (value: SqlValue = null): string =>
+  typeof value === 'string' ? `'${value.replaceAll("'", "''")}'` : String(value)
+
 /** The query as people run it by hand: with its values in their places. */
 export function printedQuery({ text, values }: Sql): string {
   const left = [...values]
   return mapTokens(text, (piece) => {
     if (piece !== '?') return piece
-    const value = left.shift() ?? null
-    return typeof value === 'string' ? `'${value.replaceAll("'", "''")}'` : String(value)
+    return literal(left.shift())
   })
 }

@@ -1,8 +1,12 @@
+import { randomUUID } from 'node:crypto'
 import type { ProcessTrial } from '../../common/etl/process'
 import type { ListedProcess } from '../../common/wire/etl'
 import { allConnections, ownConnection } from '../company/connections'
+import type { Row } from '../core/database'
+import { createMemory } from '../core/memory'
 import { bare, operation, rawText, record, refuse, remark, reply, text } from '../core/operation'
 import { saveShared, stamped, stampOf } from '../core/stamps'
+import { kindOf } from './columns'
 import {
   findProcessing,
   headerRow,
@@ -10,24 +14,52 @@ import {
   parametersOfNode,
   publishProcessing,
   saveProcessing,
+  type FlowKind,
   type ProcessingFlow,
 } from './flows'
 import { offeredColumns } from './inputs'
 import { parameterValues } from './parameters'
 import { createReader } from './reader'
 import { storedMeta } from './stored'
-import { runTrial } from './trial'
-import { keepTrial, trialRows } from './trials'
+import { runTrial, sizeOf } from './trial'
 
 /** A process with 300 nodes names the fields of each. */
 const flowLimit = 10 * 1024 * 1024
 
-const savedFlow = { code: text, data: rawText, paralist: rawText, ...stamped }
+/** What a trial has produced, by its version and the node's id on the canvas. */
+const producedRows = createMemory<Row[]>(200_000_000)
 
 /** What tells the designer's page whether to offer publishing. */
 const publishable = (flow: ProcessingFlow) => ({ result1: Number(mayPublish(flow)) })
 
+const drawingOperations = (
+  kind: FlowKind,
+  save: 'sysrun_saveprodata' | 'sysrun_saveproflowdata',
+  publish: 'sysrun_processpub' | 'sysrun_processflowpub',
+) => [
+  operation(
+    save,
+    {
+      fields: { code: text, data: rawText, paralist: rawText, ...stamped },
+      right: 'designer',
+      changes: 'again',
+      bodyLimit: flowLimit,
+    },
+    async (sent, context) => {
+      const flow = await saveProcessing(kind, sent, context)
+      return reply({ ...(kind === 'process' && publishable(flow)), stamp: String(flow.stamp) })
+    },
+  ),
+  operation(
+    publish,
+    { fields: { code: text, stamp: text }, right: 'designer', changes: 'again' },
+    (sent, { db }) => publishProcessing(kind, sent, db),
+  ),
+]
+
 export const etlOperations = [
+  ...drawingOperations('process', 'sysrun_saveprodata', 'sysrun_processpub'),
+  ...drawingOperations('task', 'sysrun_saveproflowdata', 'sysrun_processflowpub'),
   operation('sysrun_conninfo', { right: 'designer' }, (_, { db }) =>
     allConnections(db).map(({ code, name }) => ({
       cdscode: code,
@@ -64,27 +96,15 @@ export const etlOperations = [
   ),
 
   operation(
-    'sysrun_saveprodata',
-    { fields: savedFlow, right: 'designer', changes: 'again', bodyLimit: flowLimit },
-    async (sent, context) => {
-      const flow = await saveProcessing('process', sent, context)
-      return reply({ ...publishable(flow), stamp: String(flow.stamp) })
-    },
-  ),
-
-  operation(
-    'sysrun_processpub',
-    { fields: { code: text, stamp: text }, right: 'designer', changes: 'again' },
-    (sent, { db }) => publishProcessing('process', sent, db),
-  ),
-
-  operation(
     'datacore_test',
     { fields: { taskcode: text }, right: 'designer' },
     async ({ taskcode }, context) => {
       const results = await runTrial(findProcessing(context.db, 'process', taskcode), context)
+      const version = randomUUID()
+      for (const { node, rows } of results)
+        producedRows.keep(context.user.code, `${version} ${node.id}`, rows, sizeOf(rows))
       const trial: ProcessTrial = {
-        ret_version: keepTrial(context.user.code, results),
+        ret_version: version,
         nodeList: results.map(({ node, query, rows, fault }) => ({
           meta: { id: node.meta.id },
           ret_querysql: String(query),
@@ -103,7 +123,7 @@ export const etlOperations = [
     'dataCore_nodedata',
     { fields: { ver: text, nodeid: text }, right: 'designer' },
     ({ ver, nodeid }, { user }) =>
-      bare(trialRows(user.code, ver, nodeid) ?? refuse('测试数据已失效，请重新进行流程测试')),
+      bare(producedRows.find(user.code, `${ver} ${nodeid}`) ?? refuse('测试数据已失效，请重新进行流程测试')),
   ),
 
   operation('datacore_schema', { fields: { data: record }, right: 'designer' }, async ({ data }, context) => {
@@ -111,10 +131,7 @@ export const etlOperations = [
     const parameters = parametersOfNode(context.db, meta.id)
     const source = { reader: createReader(context), ...parameterValues(parameters, context, true) }
     const columns = await offeredColumns(meta, source)
-    return columns.map(({ name, type }) => ({
-      cfieldname: name,
-      cdbtype: type === 'datetime' ? 'date' : type,
-    }))
+    return columns.map((column) => ({ cfieldname: column.name, cdbtype: kindOf(column) }))
   }),
 
   // Task flows run published processes, whatever the flow's code is.
@@ -133,19 +150,4 @@ export const etlOperations = [
       stamp: String(flow.stamp),
     })
   }),
-
-  operation(
-    'sysrun_saveproflowdata',
-    { fields: savedFlow, right: 'designer', changes: 'again', bodyLimit: flowLimit },
-    async (sent, context) => {
-      const { stamp } = await saveProcessing('task', sent, context)
-      return reply({ stamp: String(stamp) })
-    },
-  ),
-
-  operation(
-    'sysrun_processflowpub',
-    { fields: { code: text, stamp: text }, right: 'designer', changes: 'again' },
-    (sent, { db }) => publishProcessing('task', sent, db),
-  ),
 ]

@@ -6,8 +6,8 @@ import { say, type Words } from '../../common/sentence'
 import { ownConnection } from '../company/connections'
 import { tokensOf } from '../company/parameters'
 import type { Sql } from '../core/database'
-import { refuse } from '../core/refusal'
-import { identifier, nameIn, type Column } from './columns'
+import { refuse, Refused } from '../core/refusal'
+import { findColumn, identifier, nameIn, type Column, type Columns } from './columns'
 import { readConstants } from './constants'
 import { fileHolding, runnableQuery, type DataSet } from './data-set'
 import type { ParameterValues } from './parameters'
@@ -50,6 +50,27 @@ export async function offeredColumns(meta: EtlMeta, source: Source): Promise<Col
     refuse(say`${ownConnection.name}只能读取，不能写入`)
   if (/^(sqlin|tablein|tableout)$/.test(meta.name)) return (await offerOf(meta, source)).columns
   return refuse(say`节点[${meta.label}]没有可以获取的字段`)
+}
+
+/** Why the rows of a table output can't be written. Nothing is written in a trial, so its rows can be seen first. */
+export async function targetFault(
+  meta: EtlMeta,
+  { columns: written }: Columns,
+  source: Source,
+): Promise<Words[]> {
+  try {
+    const columns = await offeredColumns(meta, source)
+    const missing = written.filter(({ name }) => !findColumn({ columns }, name))
+    if (missing.length)
+      return [say`表[${meta.tablename ?? ''}]中没有字段：${missing.map(({ name }) => name)}，请修改字段映射`]
+  } catch (error) {
+    if (!(error instanceof Refused)) throw error
+    return [error.reason]
+  }
+  const isUpdate = meta.addtype === 'normal' || meta.addtype === 'update'
+  return isUpdate && !meta.fields?.some(({ bkey }) => bkey === '1')
+    ? ['更新数据需要主键，请在字段映射中勾选']
+    : []
 }
 
 /** Whoever has more rows can see and filter them all the same. */

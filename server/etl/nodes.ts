@@ -1,4 +1,4 @@
-import type { EtlGraph, EtlMeta, EtlNode } from '../../common/etl/process'
+import type { EtlGraph, EtlNode } from '../../common/etl/process'
 import { settingFaults } from '../../common/etl/field-checks'
 import { joinInputFault, joinInputs } from '../../common/etl/joins'
 import { say } from '../../common/sentence'
@@ -6,40 +6,10 @@ import { tokensOf } from '../company/parameters'
 import { refuse } from '../core/refusal'
 import { identifier, nameIn } from './columns'
 import { connectionsOf, fileHolding, wholeQuery, type DataSet } from './data-set'
-import { inputQuery, type Source } from './inputs'
+import { inputQuery, targetFault, type Source } from './inputs'
 import { joinQuery, ownJoinQuery } from './joins'
-import type { ParameterValues } from './parameters'
 import type { NodeQuery } from './select'
-import {
-  checkQuery,
-  filterQuery,
-  numberQuery,
-  outputQuery,
-  resultQuery,
-  sortQuery,
-  sumQuery,
-  unionQuery,
-  washQuery,
-} from './shaping'
-import { targetFault } from './target'
-
-const fromOneInput: Record<
-  string,
-  (meta: EtlMeta, input: DataSet, parameters: ParameterValues) => NodeQuery
-> = {
-  filter: filterQuery,
-  sort: sortQuery,
-  sort1: sortQuery,
-  sum: sumQuery,
-  sum1: sumQuery,
-  wash: washQuery,
-  check: checkQuery,
-  no: numberQuery,
-  dataout: resultQuery,
-  tableout: outputQuery,
-  excelout: outputQuery,
-  csvout: outputQuery,
-}
+import { fromOneInput, unionQuery } from './shaping'
 
 /** A trial sends nothing, so these have no rows of their own. */
 export const isSilent = ({ meta: { name } }: EtlNode): boolean => /^(mail|wx|sms|notify)$/.test(name)

@@ -24,7 +24,7 @@ const all = (input: DataSet, rest = ''): NodeQuery => ({
   sql: { text: `select *\nfrom ${input.name}${rest && `\n${rest}`}`, values: [] },
 })
 
-export function filterQuery(meta: EtlMeta, input: DataSet, { fill, named }: ParameterValues): NodeQuery {
+function filterQuery(meta: EtlMeta, input: DataSet, { fill, named }: ParameterValues): NodeQuery {
   const { filtertype, filterlist = [], deffilter = '' } = meta
   const isFree = filtertype === 'userdef'
   const [fault] = settingFaults(meta)
@@ -69,7 +69,7 @@ function conditionText(
     .join(' ')
 }
 
-export function sortQuery({ sortfields }: EtlMeta, input: DataSet): NodeQuery {
+function sortQuery({ sortfields }: EtlMeta, input: DataSet): NodeQuery {
   const sorted = inOrder(sortfields)
     .filter(({ sorttype }) => sorttype === 'asc' || sorttype === 'desc')
     .map(({ fieldname, sorttype }) => ({ column: columnOf(input, fieldname, theInput), sorttype }))
@@ -82,7 +82,7 @@ export function sortQuery({ sortfields }: EtlMeta, input: DataSet): NodeQuery {
 
 const sums = new Set(['sum', 'min', 'max', 'avg', 'count'])
 
-export function sumQuery({ fields }: EtlMeta, input: DataSet): NodeQuery {
+function sumQuery({ fields }: EtlMeta, input: DataSet): NodeQuery {
   if (!fields?.length) refuse('聚合字段列表为空')
   const groups: string[] = []
   const warnings: Words[] = []
@@ -149,12 +149,12 @@ export function unionQuery({ fields: chosen, uniontype }: EtlMeta, inputs: DataS
   }
 }
 
-export function resultQuery({ fields }: EtlMeta, input: DataSet): NodeQuery {
+function resultQuery({ fields }: EtlMeta, input: DataSet): NodeQuery {
   return selectQuery(selectFields(fields, input, theInput), `from ${input.name}`)
 }
 
 /** What an output would write, under the names that it writes. */
-export function outputQuery({ fields = [] }: EtlMeta, input: DataSet): NodeQuery {
+function outputQuery({ fields = [] }: EtlMeta, input: DataSet): NodeQuery {
   const written = fields.map((field) => ({
     ...field,
     orifieldname: field.fieldname,
@@ -166,13 +166,13 @@ export function outputQuery({ fields = [] }: EtlMeta, input: DataSet): NodeQuery
   }
 }
 
-export function checkQuery(_: EtlMeta, input: DataSet): NodeQuery {
+function checkQuery(_: EtlMeta, input: DataSet): NodeQuery {
   return { ...all(input), note: '“校验”没有可以设置的规则，所有的行原样通过' }
 }
 
 const numberColumn = '序号'
 
-export function numberQuery(_: EtlMeta, input: DataSet): NodeQuery {
+function numberQuery(_: EtlMeta, input: DataSet): NodeQuery {
   const others = input.columns.filter(({ name }) => name !== numberColumn)
   const number = { name: numberColumn, type: 'number' as const, expression: 'row_number() over ()' }
   return {
@@ -182,7 +182,7 @@ export function numberQuery(_: EtlMeta, input: DataSet): NodeQuery {
 }
 
 /** The rows that enter, and what becomes of them. */
-export function washQuery({ washitems = [], fields }: EtlMeta, input: DataSet): NodeQuery {
+function washQuery({ washitems = [], fields }: EtlMeta, input: DataSet): NodeQuery {
   const settings = {
     columns: input.columns,
     rules: washitems.map(({ rulename, data }) => ({ ...data, des: rulename || data.des || '' })),
@@ -209,4 +209,22 @@ export function washQuery({ washitems = [], fields }: EtlMeta, input: DataSet): 
     note: '以下是清洗之前的数据，清洗规则不是查询语句',
     warnings,
   }
+}
+
+export const fromOneInput: Record<
+  string,
+  (meta: EtlMeta, input: DataSet, parameters: ParameterValues) => NodeQuery
+> = {
+  filter: filterQuery,
+  sort: sortQuery,
+  sort1: sortQuery,
+  sum: sumQuery,
+  sum1: sumQuery,
+  wash: washQuery,
+  check: checkQuery,
+  no: numberQuery,
+  dataout: resultQuery,
+  tableout: outputQuery,
+  excelout: outputQuery,
+  csvout: outputQuery,
 }

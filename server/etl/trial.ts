@@ -115,7 +115,8 @@ export async function runTrial(
 }
 
 /** Without the names of the columns, which all rows share. */
-const sizeOf = (rows: Row[]): number =>
+/** In characters. */
+export const sizeOf = (rows: Row[]): number =>
   rows.reduce((size, row) => size + Object.values(row).join(',').length, 0)
 
 /** The graph, and the nodes whose settings can't be read, with the reason. */
