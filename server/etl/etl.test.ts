@@ -1172,6 +1172,16 @@ it.each([
   expect(await rowsOf({ q: query(`select id from entries where ${where}`) })).toEqual(found)
 })
 
+it.each([
+  'select customer from orders group by customer having sum(total) > {上限}',
+  "select customer from (select customer, sum(total) as m from orders group by customer) where '{上限}' < m",
+])('compares sums with an amount as people write it: %s', async (sql) => {
+  const right = byHand('select customer from orders group by customer having sum(total) > 100000')
+  expect(right.length).toBeGreaterThan(0)
+  for (const defvalue of ['100,000', '１０００００ '])
+    expect(await rowsOf({ q: query(sql) }, [{ paracode: '上限', paraname: '上限', defvalue }])).toEqual(right)
+})
+
 it("takes a date or text that is missing in the company's own records for nothing", async () => {
   const days = server.db.all("select dsince from vo_customer where clevel = 'A' and dsince <> '' order by 1")
   server.db.run(
