@@ -529,7 +529,7 @@ test.each<[string, Partial<FormHost>, Row, string]>([
   ['a body in which nobody has entered a line', {}, { lines: [ready] }, '表体订单行不能为空'],
   ['a missing body', {}, { lines: 'x' }, '表体lines类型不正确，应为数组'],
   ['the approver: head', approver, { name: '' }, '表头字段name不能为空'],
-  ['the approver: line', approver, { lines: [{}, row({ qty: '' })] }, '表体明细第1行[数量]不能为空'],
+  ['the approver: line', approver, { lines: [{}, row({ qty: '' })] }, '表体明细第2行[数量]不能为空'],
   [
     'a head attachment',
     { headattachment: { scan: { notempty: true, title: '扫描件' } } },

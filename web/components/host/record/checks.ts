@@ -145,10 +145,9 @@ function adviceOn(grid: TableDescriptor, sources: readonly string[]): string {
   return getLang('该列由{0}自动得出，请检查{0}').replaceAll('{0}', () => names)
 }
 
-/** Counts among the changed rows only. */
 function* approverCells(host: FormHost, grid: TableDescriptor, rows: SavedBody['rows']): Generator<string> {
   const demands = demandsOf(host, grid.datasource)
-  for (const [place, { row }] of rows.entries()) {
+  for (const { row, place } of rows) {
     for (const field of demandedIn(demands, row)) {
       if (!isBlank(row[field])) continue
       shownGrid(host, grid)?.leadTo(row, field)
