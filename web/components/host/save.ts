@@ -184,16 +184,12 @@ async function checkAndSave(host: FormHost, tell: Tell): Promise<string | undefi
 }
 
 async function send(request: Sends<'sysrun_savevodata'>): Promise<string> {
-  const { result } = await masked(() => callOperation('sysrun_savevodata', request))
-  if (!result?.KeyID) throw new TransportError('garbled')
-  return result.KeyID
-}
-
-async function masked<T>(work: () => Promise<T>): Promise<T> {
   const mask = loading(getLang('数据保存中...'))
   const letGo = holdPage()
   try {
-    return accepted(await work())
+    const { result } = accepted(await callOperation('sysrun_savevodata', request))
+    if (!result?.KeyID) throw new TransportError('garbled')
+    return result.KeyID
   } finally {
     mask.close()
     letGo()

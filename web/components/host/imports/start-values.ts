@@ -4,9 +4,8 @@ import { isEmptyText } from '@common/blank'
 import { TransportError } from '@/lib/request/failure'
 import { gridOf } from '../bodies'
 import type { FormHost, Row } from '../host'
-import { newHead } from '../record/defaults'
+import { newHead, rowDefaults } from '../record/defaults'
 import { fillReferences } from '../references'
-import { rowDefaults } from '../record/defaults'
 import type { FileColumn } from './import-table'
 
 /**

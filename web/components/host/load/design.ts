@@ -1,6 +1,5 @@
 import { nameListsApart } from '@common/control-names'
-import type { FormDesign } from '@common/design'
-import { isOn } from '@common/design'
+import { isOn, type FormDesign } from '@common/design'
 import { asText } from '@common/heard'
 import { parseRecord } from '@common/record-text'
 import { isRefused } from '@common/reply'
