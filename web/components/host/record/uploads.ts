@@ -8,7 +8,7 @@ import { toast } from '@/lib/messages'
 import { getLang } from '@/lib/translation'
 import { isClosedToApprover } from '../approval/step-rules'
 import type { Host, Row } from '../host'
-import { itemsOn, type PageItem } from '../items'
+import { itemsOn } from '../items'
 import { hiddenInLines, identityOf, inputsOnPage } from '../on-page'
 import type { UploadControl } from '../registries'
 import type { SavedBody } from './request'
@@ -57,49 +57,40 @@ export function areHidden(host: Host, uploads: readonly UploadControl[]): boolea
 const isWithout = (host: Host, key: unknown, isOwn: (control: UploadControl) => boolean): boolean =>
   isBlank(key) || uploadsOf(host).some((control) => isOwn(control) && control.lacks?.(key))
 
-/**
- * Tells which files a line has to have. Those on other pages of a card are not drawn: there the design says it, but for
- * what some line of this page is not asked for.
- */
-function askedInLines(host: Host, body: string): (line: Row) => ControlDescriptor[] {
-  const items = host.bodyitems[body]?.items ?? {}
-  const isRequired = (file: ControlDescriptor) => fieldOf(file).isRequired && fileFieldOf(file) in items
-  // Nobody can fill what is not there.
-  const isAsked = ({ config, hiddenControls }: PageItem) =>
-    isRequired(config) && !hiddenControls.includes(config)
-  const drawn = itemsOn(host, true).filter(({ config }) => fieldOf(config).holds === 'file')
-  const unasked = new Set(drawn.filter((file) => !isAsked(file)).map(({ config }) => identityOf(config)))
-  const isHidden = hiddenInLines(host)
-  const designed = [...rowControls(host.repeaters)]
-    .filter(([, source]) => source === body.toLowerCase())
-    .map(([control]) => control)
-    .filter((one) => fieldOf(one).holds === 'file' && isRequired(one))
-  const elsewhere = inputsOnPage(host, designed).filter((control) => !unasked.has(identityOf(control)))
-  return (line) => {
-    const own = drawn.filter(({ formdata }) => toRaw(formdata) === toRaw(line))
-    if (own.length) return own.filter(isAsked).map(({ config }) => config)
-    return elsewhere.filter((control) => !isHidden(line, control))
-  }
-}
-
-/** Required ones that a save would leave out, each with the place of its line. */
+/** Files that lines have to have and a save would leave out, each with the place of its line. */
 export function missingLineFiles(
   host: Host,
   bodies: readonly SavedBody[],
 ): { title: string; place: number }[] {
+  const designed = [...rowControls(host.repeaters)].filter(([control]) => fieldOf(control).holds === 'file')
+  const drawn = itemsOn(host, true)
+  const isHidden = hiddenInLines(host)
+
+  /** Scripts of cards may ask for a file in some lines alone. Where none is drawn, it is asked for if all others need it. */
+  function isRequired(file: ControlDescriptor, line: Row): boolean {
+    const copies = drawn.filter(({ config }) => identityOf(config) === identityOf(file))
+    const own = copies.filter(({ formdata }) => toRaw(formdata) === toRaw(line))
+    const asking = own.length ? own : [{ config: file }, ...copies]
+    return asking.every(({ config }) => fieldOf(config).isRequired)
+  }
+  const lacks = (line: Row, file: ControlDescriptor) =>
+    isWithout(
+      host,
+      line[fileFieldOf(file)],
+      (control) => toRaw(control.row) === toRaw(line) && identityOf(control.config) === identityOf(file),
+    )
+
   return bodies.flatMap(({ name, rows }) => {
-    const askedIn = askedInLines(host, name)
-    return rows.flatMap(({ row, place }) => {
-      const lacks = (file: ControlDescriptor) =>
-        isWithout(
-          host,
-          row[fileFieldOf(file)],
-          (control) => toRaw(control.row) === toRaw(row) && identityOf(control.config) === identityOf(file),
-        )
-      return askedIn(row)
-        .filter((file) => !isClosedToApprover(host, fileFieldOf(file), name) && lacks(file))
-        .map(({ title = '' }) => ({ title, place }))
-    })
+    const items = host.bodyitems[name]?.items ?? {}
+    const takesFile = (file: ControlDescriptor) =>
+      fileFieldOf(file) in items && !isClosedToApprover(host, fileFieldOf(file), name)
+    const own = designed.flatMap(([file, body]) => (body === name.toLowerCase() ? [file] : []))
+    const files = inputsOnPage(host, own).filter(takesFile)
+    return rows.flatMap(({ row, place }) =>
+      files
+        .filter((file) => !isHidden(row, file) && isRequired(file, row) && lacks(row, file))
+        .map(({ title = '' }) => ({ title, place })),
+    )
   })
 }
 
