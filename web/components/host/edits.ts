@@ -11,7 +11,7 @@ import { renewUser } from '@/lib/session'
 import { hasNotes } from '@/lib/unsaved'
 import { gridOf, keepsRows, recordDocuments, rowsOf } from './bodies'
 import type { FormFeature, FormHost, FormRecord, Row } from './host'
-import { onNewDay, renewDefaults } from './of-the-day'
+import { renewDefaults } from './of-the-day'
 import { countUnchanged, isHeadChanged } from './record/changes'
 import { classUploads } from './record/checks'
 import { checkLateDefaults, closedUserFields, keyOf, newHead, userFields, whoEnters } from './record/defaults'
@@ -104,28 +104,21 @@ export const edits: FormFeature<Edits> = (host) => {
   function followDefaults(head: Row): void {
     const { record } = host
     let before = head
-    const renew = (now: Row) => {
+    let company = host.loginInfo.corpCode
+    const renew = () => {
+      if (host.vostate !== 'add') return
+      const isUntouched = !record.mytmpkeyid && !host.hasEntries()
+      const { corpCode } = host.loginInfo
+      if (company && company !== corpCode && !isUntouched)
+        void alertBox('您所在的组织已变更，本窗口新增的内容属于新的组织')
+      company = corpCode
+      const all = newHead(host)
+      const now = isUntouched ? all : Object.fromEntries(userFields(host).map((field) => [field, all[field]]))
       for (const field of renewDefaults(record.data, before, now))
         record.headbefore[field] = record.data[field]
       before = { ...before, ...now }
     }
-    const isUntouched = () => host.vostate === 'add' && !record.mytmpkeyid && !host.hasEntries()
-    onNewDay(host, () => isUntouched() && renew(newHead(host)), record.scope)
-    let company = host.loginInfo.corpCode
-    const followUser = () => {
-      const { corpCode } = host.loginInfo
-      if (company && company !== corpCode && !isUntouched())
-        void alertBox('您所在的组织已变更，本窗口新增的内容属于新的组织')
-      company = corpCode
-      const now = newHead(host)
-      renew(Object.fromEntries(userFields(host).map((field) => [field, now[field]])))
-    }
-    record.scope.run(() =>
-      watch(
-        () => whoEnters(host),
-        () => host.vostate === 'add' && followUser(),
-      ),
-    )
+    record.scope.run(() => watch(() => host.form.loginInfo.curDate + whoEnters(host), renew))
   }
 
   /** What is entered from here on becomes a record of its own. Gives the one that its user comes back to. */

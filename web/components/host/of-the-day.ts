@@ -7,9 +7,6 @@ import type { Host, Row } from './host'
 export const isOfTheDay = (text: unknown): boolean =>
   typeof text === 'string' && /@@(login)?(year|month|day|curdate|date)/.test(text)
 
-export const onNewDay = (host: Host, work: () => unknown, scope = host.scope) =>
-  scope.run(() => watch(() => host.form.loginInfo.curDate, work))
-
 /** Enters what has another default `now`, but for what somebody has set since it had the one `before`; gives the names. */
 export function renewDefaults(record: Row, before: Row, now: Row): string[] {
   const names = Object.keys(now).filter((name) => now[name] !== before[name] && record[name] === before[name])
@@ -99,6 +96,6 @@ export function readEachDay(host: Host, read: () => unknown): unknown {
     renewDefaults(record, given, next)
     given = { ...next }
   }
-  onNewDay(host, renew)
+  host.scope.run(() => watch(() => host.form.loginInfo.curDate, renew))
   return record
 }
