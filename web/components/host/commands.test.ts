@@ -422,6 +422,17 @@ test('what is written beside a record is asked about before another one comes, a
   expect([host.data.name, vi.mocked(messages.confirm).mock.calls.length]).toEqual(['丙', ways.length])
 })
 
+test('of two forms that are left at once, each is asked about', async () => {
+  const forms = [formOf(), formOf()]
+  for (const [at, form] of forms.entries()) {
+    await form.addVoucher()
+    form.data.name = String(at)
+  }
+  vi.mocked(messages.confirm).mockResolvedValueOnce(true).mockResolvedValueOnce(false)
+  await Promise.all(forms.map((form) => form.addVoucher()))
+  expect(forms.map(({ data }) => data.name === '1')).toEqual([false, true])
+})
+
 test.each<[command: string, run: (host: FormHost) => unknown]>([
   ['new', (host) => host.addVoucher()],
   ['copy', (host) => host.copyVoucher('7')],

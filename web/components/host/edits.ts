@@ -281,11 +281,15 @@ const isInDraft = (host: FormHost): boolean =>
 
 const isUrgent = (head: Row) => head.zolva_approve_urgent === '1'
 
-let question: Promise<boolean> | undefined
+const questions = new WeakMap<OpenRecord, Promise<boolean>>()
 
 /** Whether the record may give way to another one. Commands that meet get the same answer. */
 export function confirmLeaving(host: FormHost): Promise<boolean> {
-  question ??= confirmLoss(host, '当前数据未保存,确认要离开吗', '离开').finally(() => (question = undefined))
+  const record = toRaw(host.record)
+  const ask = () =>
+    confirmLoss(host, '当前数据未保存,确认要离开吗', '离开').finally(() => questions.delete(record))
+  const question = questions.get(record) ?? ask()
+  questions.set(record, question)
   return question
 }
 
