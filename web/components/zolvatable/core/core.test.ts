@@ -8,7 +8,6 @@ import { filteredRows } from './filter'
 import { designedOrder, sortedRows } from './order'
 import { rowHeights } from './row-heights'
 import { sumOf } from './sums'
-import { compileFormula } from './target-formula'
 
 const names = (columns: readonly GridColumn[]) =>
   leafColumns(columnTree(columns)).map(({ column }) => column.field)
@@ -226,12 +225,4 @@ test('a long list knows where its rows begin when some are higher', () => {
   expect([0, 35, 36, 121, 122, 1e9].map(heights.at)).toEqual([0, 0, 1, 2, 3, 99_999])
   expect(heights.set(2, 36)).toBe(true)
   expect(heights.top(3)).toBe(108)
-})
-
-test('values enter a target formula as numbers, whatever they hold', () => {
-  const formula = compileFormula('grid', '{price}*({count}-1)')
-  expect(formula?.fields).toEqual(['price', 'count'])
-  expect(formula?.result({ price: '2.5', count: 3 })).toBe(5)
-  expect(formula?.result({ price: 'alert(1)', count: 3 })).toBeUndefined()
-  expect(compileFormula('grid', '1/{none}')?.result({})).toBeUndefined()
 })

@@ -23,6 +23,7 @@ function gridOf(cols: GridColumn[], more = {}) {
 }
 
 const amount = { field: 'amount', viewtype: 'number', viewformatter: '0.00', formula: '{count}*{price}' }
+const target = { field: 'count', formula: '{price}*({count}-1)', targetfield: 'amount' }
 const kind = { field: 'amount', formula: `'{kind}' == "it's" ? {count} : 0` }
 
 test.each([
@@ -37,6 +38,19 @@ test.each([
     'a trigger list without the field',
     { ...amount, formulafields: ['price'] },
     { count: 2, price: 3 },
+    'before',
+  ],
+  ['another field as their target, and a number as a text', target, { count: 3, price: '2.5' }, 5],
+  [
+    'another field as their target, and a script in a value',
+    target,
+    { count: 3, price: 'alert(1)' },
+    'before',
+  ],
+  [
+    'another field as their target, and nothing to divide by',
+    { ...target, formula: '1/{price}' },
+    { price: null },
     'before',
   ],
   ['a result for another field', { ...amount, targetfield: 'other' }, { count: 2, price: 3 }, 'before'],

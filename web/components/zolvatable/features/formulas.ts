@@ -12,7 +12,6 @@ import { entriesSince } from '@/components/host/record/written'
 import { isNumberColumn } from '../core/cell-form'
 import { columnIdentity } from '../core/layout'
 import { textOf } from '@/lib/format/text'
-import { compileFormula } from '../core/target-formula'
 import {
   compileValueFormula,
   formulaOrder,
@@ -65,28 +64,33 @@ export const formulas: GridFeature<Formulas> = (grid) => {
     return compiled.get(formula)
   }
 
-  function compute(column: GridColumn, row: Row): void {
-    const formula = valueFormula(textOf(column.formula))
-    if (!formula) return
+  /** Hands over what a formula makes of these values, unless it can't tell. */
+  function evaluate(formula: unknown, values: Row, take: (result: unknown) => void): void {
     try {
-      row[column.field ?? ''] = formulaResult(column, formula(row), grid.formulaDigits(column))
+      const evaluated = valueFormula(textOf(formula))
+      if (evaluated) take(evaluated(values))
     } catch (error) {
       tellFault(error)
     }
   }
 
-  const targetFormulas = new Map<string, ReturnType<typeof compileFormula>>()
+  function compute(column: GridColumn, row: Row): void {
+    evaluate(column.formula, row, (result) => {
+      row[column.field ?? ''] = formulaResult(column, result, grid.formulaDigits(column))
+    })
+  }
 
-  /** For a column that writes its result into another field. */
+  /** For a column that writes its result into another field. What is missing counts as 0 there. */
   function computeTarget({ formula, targetfield }: GridColumn, row: Row): void {
-    const [text, target] = [textOf(formula), textOf(targetfield)]
-    if (!hasField(grid, row, target)) return
-    if (!targetFormulas.has(text)) targetFormulas.set(text, compileFormula(grid.config.name, text))
-    const compiled = targetFormulas.get(text)
-    if (!compiled?.fields.every((field) => hasField(grid, row, field))) return
-    const result = compiled.result(row)
-    if (result !== undefined)
-      row[target] = Number(fixedText(result, grid.formulaDigits(grid.columnsByField[target] ?? {})))
+    const target = textOf(targetfield)
+    const fields = [...formulaFields(formula)]
+    if (![target, ...fields].every((field) => hasField(grid, row, field))) return
+    const numbers = Object.fromEntries(fields.map((field) => [field, Number(row[field] || 0)]))
+    const digits = grid.formulaDigits(grid.columnsByField[target] ?? {})
+    evaluate(formula, numbers, (answer) => {
+      const result = Number(answer)
+      if (Number.isFinite(result)) row[target] = Number(fixedText(result, digits))
+    })
   }
 
   interface Formula extends FieldFormula {
