@@ -42,6 +42,22 @@ export const verticalAlign: PanelRow = {
   editor: buttons(['', '无'], ['bottom', '底部对齐'], ['top', '顶部对齐'], ['middle', '居中对齐']),
 }
 
+/** How a control lies on its page, and how far from its edges. */
+export const position: PanelRow = {
+  label: '定位方式',
+  path: 'position',
+  editor: select([
+    ['absolute', '绝对'],
+    ['relative', '相对'],
+  ]),
+}
+
+export const distances: readonly PanelRow[] = [
+  { label: '上边距', path: 'top', editor: text() },
+  { label: '左边距', path: 'left', editor: text() },
+  { label: '右边距', path: 'right', editor: text() },
+]
+
 /** Outer and inner space, as buttons and inputs name them. */
 export const spacing: readonly PanelRow[] = [
   { label: '外边距(Margin)', path: 'margin', editor: text(), placeholder: '2px 5px 2px 5px' },

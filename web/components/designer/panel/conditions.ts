@@ -1,6 +1,6 @@
 import { isBlank } from '@common/blank'
 import { isOn } from '@common/design'
-import type { RowCondition, Target } from './rows'
+import type { PanelRow, RowCondition, Target } from './rows'
 
 /** What stands at a path such as 'options.defaultValue'; nothing where a record on the way is missing. */
 export function valueAt(target: Target, path: string): unknown {
@@ -63,3 +63,7 @@ export const any =
   (...conditions: RowCondition[]): RowCondition =>
   (target, panel) =>
     conditions.some((condition) => condition(target, panel))
+
+/** Rows that share a condition, beside their own. */
+export const onlyWhen = (condition: RowCondition, rows: readonly PanelRow[]): PanelRow[] =>
+  rows.map((row) => ({ ...row, when: row.when ? all(condition, row.when) : condition }))

@@ -1,13 +1,5 @@
-import { all, off, on } from '@/components/designer/panel/conditions'
-import {
-  dataSet,
-  heading,
-  list,
-  onOff,
-  text,
-  type PanelRow,
-  type RowCondition,
-} from '@/components/designer/panel/rows'
+import { all, off, on, onlyWhen } from '@/components/designer/panel/conditions'
+import { dataSet, heading, list, onOff, text, type PanelRow } from '@/components/designer/panel/rows'
 
 /** Where the choices of an input come from. */
 
@@ -25,8 +17,6 @@ export const pageSource: readonly PanelRow[] = [
   { label: '数据源:', path: 'options.datasource', editor: dataSet() },
   ...columns,
 ]
-
-const shownWhen = (when: RowCondition, rows: readonly PanelRow[]) => rows.map((row) => ({ ...row, when }))
 
 export const isRemote = on('options.bremote')
 const isOfRow = on('options.browdata')
@@ -54,18 +44,18 @@ export const formChoices = (...ofRemote: PanelRow[]): readonly PanelRow[] => [
     editor: onOff(),
     when: off('options.bremote'),
   },
-  ...shownWhen(isOfRow, [
+  ...onlyWhen(isOfRow, [
     { label: '数据源字段:', path: 'options.datasourcefield', editor: text() },
     ...columns,
   ]),
   { label: '选择项目', editor: heading() },
   ownChoices,
-  ...shownWhen(isRemote, formSource),
+  ...onlyWhen(isRemote, formSource),
   ...ofRemote,
 ]
 
 /** The same on portal pages and big screens, where rows have no choices of their own. */
 export const pageChoices: readonly PanelRow[] = [
   { ...ownChoices, label: '选择项目' },
-  ...shownWhen(isRemote, pageSource),
+  ...onlyWhen(isRemote, pageSource),
 ]

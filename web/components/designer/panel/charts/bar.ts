@@ -1,4 +1,4 @@
-import { all, off, on } from '../conditions'
+import { off, on, onlyWhen } from '../conditions'
 import { buttons, colour, number, onOff, text } from '../rows'
 import {
   axisLineColour,
@@ -93,5 +93,5 @@ export const barRows: readonly ChartRow[] = [
   { label: '显示序列(Y轴)', path: 'options.yaxis', editor: axisList, when: isManual },
   ...onPages({ ...drawnSeries, editor: seriesList('portal') }),
   ...onScreens({ ...drawnSeries, editor: seriesList('screen') }),
-  ...automaticRows.map(({ when, ...row }) => ({ ...row, when: when ? all(isAutomatic, when) : isAutomatic })),
+  ...onlyWhen(isAutomatic, automaticRows),
 ]

@@ -1,11 +1,17 @@
 import { defineDesign } from '@/components/designer/core/control-design'
-import { display, nameRow, rowsAt, titleRow } from '@/components/designer/panel/common-rows'
+import {
+  display,
+  distances,
+  nameRow,
+  position,
+  rowsAt,
+  titleRow,
+} from '@/components/designer/panel/common-rows'
 import {
   buttons,
   colour,
   number,
   onOff,
-  select,
   text,
   type PanelRow,
   type EventRow,
@@ -16,17 +22,8 @@ const place: readonly PanelRow[] = [
   titleRow,
   { label: '宽度', path: 'width', editor: text() },
   display,
-  {
-    label: '定位方式',
-    path: 'position',
-    editor: select([
-      ['absolute', '绝对'],
-      ['relative', '相对'],
-    ]),
-  },
-  { label: '上边距', path: 'top', editor: text() },
-  { label: '左边距', path: 'left', editor: text() },
-  { label: '右边距', path: 'right', editor: text() },
+  position,
+  ...distances,
 ]
 
 const portalPlace = rowsAt(place, 'title', 'width', 'position', 'top', 'left', 'right')

@@ -1,6 +1,6 @@
 import { defineDesign } from '@/components/designer/core/control-design'
-import { display, rowsAt, spacing } from '@/components/designer/panel/common-rows'
-import { all, off, on } from '@/components/designer/panel/conditions'
+import { display, distances, position, rowsAt, spacing } from '@/components/designer/panel/common-rows'
+import { all, off, on, onlyWhen } from '@/components/designer/panel/conditions'
 import {
   area,
   buttons,
@@ -8,7 +8,6 @@ import {
   dataSet,
   number,
   onOff,
-  select,
   text,
   type EventRow,
   type PanelRow,
@@ -24,30 +23,19 @@ const numberField: PanelRow = { label: '数值字段名', path: 'numfield', edit
 const width: PanelRow = { label: '宽度', path: 'width', editor: text() }
 const height: PanelRow = { label: '高度', path: 'height', editor: text() }
 
-export const position: PanelRow = {
-  label: '定位方式',
-  path: 'position',
-  editor: select([
-    ['absolute', '绝对'],
-    ['relative', '相对'],
-  ]),
-}
-
 /** Where the figures of a panel or gauge come from, by the fields that it has. */
 export const binding = (...fields: PanelRow[]): readonly PanelRow[] => [
   { label: '使用父容器数据源', path: 'isbindparent', editor: onOff() },
-  ...fields.map((row) => ({ ...row, when: on('isbindparent') })),
+  ...onlyWhen(on('isbindparent'), fields),
   { label: '数据绑定', path: 'isbind', editor: onOff(), when: ownData },
   { label: '数据源', path: 'datasource', editor: dataSet(), when: boundToSet },
-  ...fields.map((row) => ({ ...row, when: boundToSet })),
+  ...onlyWhen(boundToSet, fields),
 ]
 
 const numberText: PanelRow = { label: '数字', path: 'numtext', editor: text(), when: off('isbind') }
 
 export const placing = ({ weight }: { weight: boolean }): readonly PanelRow[] => [
-  { label: '上边距', path: 'top', editor: text() },
-  { label: '左边距', path: 'left', editor: text() },
-  { label: '右边距', path: 'right', editor: text() },
+  ...distances,
   { label: '字体大小', path: 'fontsize', editor: text() },
   ...(weight ? [{ label: '字体粗细', path: 'fontweight', editor: number() }] : []),
   { label: '字体颜色', path: 'fontcolor', editor: colour() },

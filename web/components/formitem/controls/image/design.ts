@@ -1,5 +1,12 @@
 import { defineDesign } from '@/components/designer/core/control-design'
-import { display, nameRow, rowsAt, verticalAlign } from '@/components/designer/panel/common-rows'
+import {
+  display,
+  distances,
+  nameRow,
+  position,
+  rowsAt,
+  verticalAlign,
+} from '@/components/designer/panel/common-rows'
 import { not, off, on } from '@/components/designer/panel/conditions'
 import { choosePicture } from '@/components/designer/panel/pictures'
 import {
@@ -26,17 +33,8 @@ const addressField: PanelRow = {
 const rows: readonly PanelRow[] = [
   nameRow,
   { label: '角弧度', path: 'borderradius', editor: text(), placeholder: '例如:10px' },
-  {
-    label: '定位方式',
-    path: 'position',
-    editor: select([
-      ['absolute', '绝对'],
-      ['relative', '相对'],
-    ]),
-  },
-  { label: '上边距', path: 'top', editor: text() },
-  { label: '左边距', path: 'left', editor: text() },
-  { label: '右边距', path: 'right', editor: text() },
+  position,
+  ...distances,
   { label: '远程数据源', path: 'options.bremote', editor: onOff() },
   { label: '数据源', path: 'options.datasource', editor: dataSet(['ajax', 'userdef']), when: isRemote },
   addressField,

@@ -1,5 +1,11 @@
 import { defineDesign } from '@/components/designer/core/control-design'
-import { buttonKinds, fixedName, mobileHidden } from '@/components/designer/panel/common-rows'
+import {
+  buttonKinds,
+  distances,
+  fixedName,
+  mobileHidden,
+  position,
+} from '@/components/designer/panel/common-rows'
 import { is, notEmptyText, off, on } from '@/components/designer/panel/conditions'
 import {
   area,
@@ -24,7 +30,7 @@ import {
   requiredSwitch,
 } from '../../design/input-rows'
 import { portalInput } from '../../design/portal-input'
-import { binding, contentField, placing, position } from '../gauges/design'
+import { binding, contentField, placing } from '../gauges/design'
 
 const clickEvent: EventRow = {
   key: 'clickevent',
@@ -155,9 +161,7 @@ export const label = defineDesign({
       binding: [formField],
       content: [
         position,
-        { label: '上边距', path: 'top', editor: text() },
-        { label: '左边距', path: 'left', editor: text() },
-        { label: '右边距', path: 'right', editor: text() },
+        ...distances,
         alignment,
         ...shownText,
         { label: '超长截取', path: 'autocut', editor: onOff() },

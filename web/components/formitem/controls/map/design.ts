@@ -1,7 +1,7 @@
 import { regionCodes } from '@/components/chart/map/regions'
 import { defineDesign } from '@/components/designer/core/control-design'
 import { colourKinds, titleRow } from '@/components/designer/panel/common-rows'
-import { on } from '@/components/designer/panel/conditions'
+import { on, onlyWhen } from '@/components/designer/panel/conditions'
 import {
   colour,
   dataSet,
@@ -36,7 +36,7 @@ const buttonRows: readonly PanelRow[] = [
 ]
 
 /** The scale beside the map. */
-const scaleRows: readonly PanelRow[] = [
+const scaleRows = onlyWhen(on('showvisulmap'), [
   { label: '虚拟视图', editor: heading() },
   { label: '最小值', path: 'visualmap.min', editor: number() },
   { label: '最大值', path: 'visualmap.max', editor: number() },
@@ -46,7 +46,7 @@ const scaleRows: readonly PanelRow[] = [
   { label: '中间颜色', path: 'visualmap.inrange.color.1', editor: colour() },
   { label: '最大值颜色', path: 'visualmap.inrange.color.2', editor: colour() },
   { label: '字体颜色', path: 'visualmap.textstyle.color', editor: colour() },
-].map((row) => ({ ...row, when: on('showvisulmap') }))
+])
 
 const rows: readonly PanelRow[] = [
   { ...titleRow, label: '*标题' },

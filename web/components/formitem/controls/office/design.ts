@@ -1,7 +1,7 @@
 import { defineDesign } from '@/components/designer/core/control-design'
 import { placeholder } from '@/components/designer/canvas/placeholder'
 import { nameRow } from '@/components/designer/panel/common-rows'
-import { is, on } from '@/components/designer/panel/conditions'
+import { is, on, onlyWhen } from '@/components/designer/panel/conditions'
 import { buttons, onOff, text, type PanelRow, type EventRow } from '@/components/designer/panel/rows'
 import { documentBox, fileRows, readOnlyRow, revisionRow } from './design/document-rows'
 
@@ -29,7 +29,7 @@ const hasRevision = on('revision')
 const rows: readonly PanelRow[] = [
   nameRow,
   ...storageRows,
-  ...fileRows.map((row) => ({ ...row, when: isFile })),
+  ...onlyWhen(isFile, fileRows),
   readOnlyRow,
   { label: '禁止拷贝', path: 'nocopy', editor: onOff() },
   revisionRow,

@@ -2,7 +2,7 @@ import { isBlank } from '@common/blank'
 import { columnKind } from '@common/fields/column-kinds'
 import { inputKinds, type InputKind } from '@common/fields/input-kinds'
 import { shownAs, showsNumbers, showsTimes, valueKinds } from '@common/fields/value-kinds'
-import { all, notEmptyText, on } from '@/components/designer/panel/conditions'
+import { all, notEmptyText, on, onlyWhen } from '@/components/designer/panel/conditions'
 import {
   buttons,
   list,
@@ -18,7 +18,6 @@ import { dateFormats, numberFormats, timeFormats } from '@/components/designer/p
 import { cellEditorRows } from './cell-editor-rows'
 import { bound, custom, typed } from './column-kinds'
 import FormulaTriggers from './FormulaTriggers.vue'
-import { onlyWhen } from './only-when'
 
 /** The editors of cells. */
 const cellEditors: readonly Choice[] = [

@@ -1,4 +1,4 @@
-import { all, is, not, off, on } from '@/components/designer/panel/conditions'
+import { all, is, not, off, on, onlyWhen } from '@/components/designer/panel/conditions'
 import {
   buttons,
   codeArea,
@@ -7,7 +7,6 @@ import {
   type PanelRow,
   type RowCondition,
 } from '@/components/designer/panel/rows'
-import { onlyWhen } from './only-when'
 
 const linked = on('islink')
 const inDrawer = all(linked, is('wintype', 'draw'))
