@@ -1,7 +1,7 @@
 import { readDate } from '@common/read-date'
 import { datePattern } from '@/kit/design-values'
 import { formatDate } from '@/lib/format/dates'
-import { formatMoney, shownNumber } from '@/lib/format/numbers'
+import { formatMoney, patternDigits, shownNumber } from '@/lib/format/numbers'
 import { getLang } from '@/lib/translation'
 import { isBlank, textOf } from '../../item/item'
 
@@ -35,9 +35,6 @@ function formatted(value: unknown, { formatter, enumarr }: LabelOptions): unknow
     const entry = entries.find(({ code }) => textOf(code) === textOf(value))
     return isBlank(entry?.name) ? value : getLang(textOf(entry?.name))
   }
-  if (pattern.includes('#')) {
-    const point = pattern.indexOf('.')
-    return formatMoney(value, point > 0 ? pattern.length - point - 1 : 0, true) || value
-  }
+  if (pattern.includes('#')) return formatMoney(value, patternDigits(pattern), true) || value
   return formatDate(readDate(textOf(value), pattern), datePattern(pattern)) ?? value
 }

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
 import { expect, test, vi } from 'vitest'
-import { formHost } from '@/components/host/testing'
+import { formHost, showNext } from '@/components/host/testing'
 import { itemOf } from '../../item/testing'
 import type { StepItem } from './members'
 
@@ -19,4 +19,16 @@ test.each([
   const item = itemOf(host, { type: 'step', key: 's', field: 's', clickevent, options }) as StepItem
   await item.stepNodeClick(2)
   expect([host.data.s, item.stepValue]).toEqual([value, position])
+})
+
+test('a click whose script has outlasted its record leaves the next one alone', async () => {
+  const host = formHost()
+  const options = { options: [{ title: '提交' }] }
+  const config = { type: 'step', key: 's', field: 's', options }
+  const item = itemOf(host, config, { formdata: undefined }) as StepItem
+  Object.assign(item, { btn_s_click: () => new Promise((answer) => setTimeout(answer)) })
+  const clicked = item.stepNodeClick(1)
+  showNext(host)
+  await clicked
+  expect(host.data.s).toBeUndefined()
 })

@@ -39,10 +39,12 @@ export function stepMembers(item: FormItem): StepMembers {
     async stepNodeClick(position) {
       const step = this.steps[position - 1]
       const { key = '', field } = item.config
+      const { identity } = item.form.record
       try {
         const answer = await methodOf(item, `btn_${key}_click`)?.(position, step?.source)
         const goesOn = answer === undefined || answer === null || Boolean(answer)
-        if (!goesOn || !field || !step || isLockedField(item)) return
+        const hasLeft = item.form.record.identity !== identity
+        if (!goesOn || hasLeft || !field || !step || isLockedField(item)) return
         item.target[field] = step.title
         markRow(item)
       } catch (error) {
