@@ -1,6 +1,6 @@
 import type { ApprovalStep, ApprovalTaskInfo, FlowNote, FlowVersion } from '@common/wire/approval'
+import { baseUrl } from '@/lib/server'
 import { batchApproval } from './approval/batch'
-import { flowFiles } from './approval/files'
 import { handingOver } from './approval/handing-over'
 import { approvalRecords } from './approval/records'
 import { submitting } from './approval/submitting'
@@ -8,6 +8,7 @@ import { approvalTask } from './approval/task'
 import { urging } from './approval/urging'
 import type { StoredFile } from './drafts'
 import type { FormFeature, Provided } from './host'
+import { previewAddress } from './previews'
 
 /** A step with its attachments. */
 export interface ApprovalRecord extends ApprovalStep {
@@ -86,6 +87,8 @@ export interface ApprovalState {
 /** What the features of an approval each give of it. */
 export type ApprovalPart = Partial<Provided<ApprovalState>>
 
+const stateColours: Record<string, string> = { 通过: '#0bbd87', 驳回: 'red' }
+
 const stateIcons: Record<string, string> = {
   通过: 'el-icon-success approvegreen',
   驳回: 'el-icon-remove approvered',
@@ -99,6 +102,9 @@ export const approval: FormFeature<ApprovalState> = (host) => ({
   ...urging(host),
   ...handingOver(host),
   ...batchApproval(host),
-  ...flowFiles(host),
+  openFlowFile: (file) => host.showPreview(file),
+  approveimgUrl: previewAddress,
+  getSignImgUrl: (path) => `${baseUrl()}sysplat/${path.replace("'", '')}`,
+  getVeryColor: ({ cstate }) => stateColours[cstate] ?? '#ccc',
   getApproveIcon: (state) => stateIcons[state] ?? 'el-icon-time',
 })
