@@ -8,6 +8,7 @@ import { knownCodes, valuesIn } from '@common/values-in'
 import type { Row } from '@/components/host/host'
 import { textOf } from '@/lib/format/text'
 import { readPicked, readValue, type ValueForm } from '@/lib/read-value'
+import { amountOf } from './amount'
 import { cellForm } from './cell-form'
 import { isTicked } from './cell-text'
 import { comparedKind, dateTexts, endsOf, isClockUnit, shownUnit } from './dates'
@@ -43,7 +44,7 @@ const answers: Record<Comparison, (order: number) => boolean> = {
 export function doCompare(type: string, compare: Comparison, own: unknown, wanted: unknown): boolean {
   const answer = answers[compare]
   if (type === 'number') {
-    return !isBlank(own) && !isBlank(wanted) && answer(Number(own) - Number(wanted))
+    return !isBlank(own) && !isBlank(wanted) && answer(amountOf(own) - amountOf(wanted))
   }
   if (dateTexts[type] && compare.startsWith('<') && isBlank(own)) return false
   const form = dateTexts[type] ?? textOf
@@ -101,7 +102,7 @@ type Alike = (own: unknown) => boolean
 /** Numbers that cells show like the one that is asked for. */
 function numberTest(wanted: unknown, digits?: number): Alike {
   const [least, greatest] = writtenAlike(Number(wanted), digits)
-  return (own) => !isBlank(own) && Number(own) >= least && Number(own) <= greatest
+  return (own) => !isBlank(own) && amountOf(own) >= least && amountOf(own) <= greatest
 }
 
 /** Dates of the month, the day or the minute that is asked for. */

@@ -5,7 +5,8 @@ import { columnWidth, columnTree, flagsByField, leafColumns, shareRoom } from '.
 import { firstColumn, nextColumn } from './edit-walk'
 import { conditionTest, type Comparison } from './batch'
 import { filteredRows } from './filter'
-import { designedOrder, sortedRows } from './order'
+import { compareRows, designedOrder, sortedRows } from './order'
+import { measureValue } from './pivot'
 import { rowHeights } from './row-heights'
 import { sumOf } from './sums'
 
@@ -128,6 +129,32 @@ test('months are in their order, and amounts with commas count in sums', () => {
   const sorted = sortedRows(rows, [{ property: 'month', direction: 'asc' }], {})
   expect(sorted.map(({ month }) => month)).toEqual(['1月', '9月', '10月'])
   expect(sumOf(rows, 'amount')).toBe(1115.5)
+})
+
+test('an amount that a query has written with commas is compared and added up as the number that it is', () => {
+  const rows = ['1,200.50', '85', 900, ''].map((n) => ({ n }))
+  const column = { field: 'n', viewtype: 'number', sortinfo: 'desc' }
+  const asked = (condition: object) =>
+    rows.filter((row) =>
+      conditionTest({ field: 'n', compare: '>', value: '900', ...condition }, column, 2)?.(row),
+    )
+  const sorted = sortedRows(rows, [{ property: 'n', direction: 'desc' }], { n: column })
+  const found = [
+    sorted,
+    designedOrder(rows, [column], true),
+    filteredRows(rows, { n: { type: 'n', coltype: 'number', value1: 900 } }, String),
+    asked({}),
+    asked({ compare: '=', value: '1200.5' }),
+  ]
+  expect(found.map((some) => some.map(({ n }) => n))).toEqual([
+    ['1,200.50', 900, '85', ''],
+    ['1,200.50', 900, '85', ''],
+    ['1,200.50', 900],
+    ['1,200.50'],
+    ['1,200.50'],
+  ])
+  expect([...rows].sort((a, b) => compareRows(a, b, column))[3]?.n).toBe('1,200.50')
+  expect(measureValue(rows, 'n', false)).toBe(2185.5)
 })
 
 test('in the order of the designer empty values stand last while rows are edited', () => {

@@ -4,6 +4,7 @@ import { writtenAlike } from '@common/rounding'
 import { foldSearch } from '@common/search-words'
 import type { Row } from '@/components/host/host'
 import { textOf } from '@/lib/format/text'
+import { amountOf } from './amount'
 import { comparedKind, dateTexts } from './dates'
 
 /** What a column header is filtered by. */
@@ -47,7 +48,7 @@ function within({ value1, value2 }: HeaderFilter, readFor: (bound: unknown) => R
 /** Values that differ by blanks around them are offered as one. */
 const trimmed = (value: unknown) => textOf(value).trim()
 
-const toNumber = (value: unknown) => Number(value) || 0
+const toNumber = (value: unknown) => amountOf(value) || 0
 
 /** A bound stands for all numbers that cells show like it. */
 function numbersWithin({ value1, value2, digits }: HeaderFilter): Test {

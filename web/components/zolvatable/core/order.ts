@@ -6,6 +6,7 @@ import { getTime, stringToTime, type DateValue } from '@/lib/format/dates'
 import type { Row } from '@/components/host/host'
 import type { SortEntry } from '@/components/host/lists'
 import { textOf } from '@/lib/format/text'
+import { amountOf } from './amount'
 
 interface SortStep {
   field: string
@@ -28,7 +29,7 @@ function dateNumber(value: unknown): number {
 }
 
 const numberOf: Partial<Record<ValueKindName, (value: unknown) => number>> = {
-  number: (value) => Number(value) || 0,
+  number: (value) => amountOf(value) || 0,
   date: dateNumber,
   datetime: dateNumber,
 }
@@ -115,6 +116,6 @@ export function designedOrder(
 /** Two rows for one column, as a table control compares them. */
 export function compareRows(a: Row, b: Row, column: GridColumn): number {
   const field = column.field ?? textOf(column.property)
-  if (showsNumbers(column)) return (Number(a[field]) || 0) - (Number(b[field]) || 0)
+  if (showsNumbers(column)) return (amountOf(a[field]) || 0) - (amountOf(b[field]) || 0)
   return chinese.compare(textOf(a[field]), textOf(b[field]))
 }

@@ -7,6 +7,7 @@ import { uuid } from '@/lib/format/keys'
 import { isLine } from '@/lib/lines'
 import type { BodyRow, Row } from '@/components/host/host'
 import { textOf } from '@/lib/format/text'
+import { amountOf } from './amount'
 import { isNumberColumn } from './cell-form'
 import { dateTextOf } from './dates'
 import { datePattern } from './settings'
@@ -109,7 +110,7 @@ const identityText = (row: Row, fields: readonly string[]) =>
 /** What a cell shows of its rows: numbers are added up, of anything else the first one stands. */
 export function measureValue(rows: readonly Row[], field: string, isText: boolean): unknown {
   if (isText) return rows.length ? rows[0]?.[field] : ''
-  return sumUp(rows.map((row) => Number(row[field]) || 0))
+  return sumUp(rows.map((row) => amountOf(row[field]) || 0))
 }
 
 /** Makes pivoted rows of body rows. Each body row learns to which one it belongs. */

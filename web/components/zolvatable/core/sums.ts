@@ -1,8 +1,9 @@
 import { isOn, type GridColumn } from '@common/design'
 import { Sum } from '@common/sum'
-import { formatMoney, formatNumber, readMeasure } from '@/lib/format/numbers'
+import { formatMoney, formatNumber } from '@/lib/format/numbers'
 import { isLine } from '@/lib/lines'
 import type { Row } from '@/components/host/host'
+import { amountOf } from './amount'
 import { patternDigits } from './settings'
 
 /** So many rows are still at hand for the next column: fetching them takes longer than adding. */
@@ -29,14 +30,6 @@ function addValues(rows: readonly Row[], { field, sum }: { field: string; sum: S
     if (number && isLine(row)) sum.add(number)
   }
   return hasNumber
-}
-
-/** Web services and queries write amounts as texts, with commas. A share is none. */
-function amountOf(value: unknown): number {
-  const number = Number(value ?? 0)
-  return Number.isNaN(number) && typeof value === 'string' && !value.includes('%')
-    ? (readMeasure(value) ?? NaN)
-    : number
 }
 
 export const sumOf = (rows: readonly Row[], field: string) => sumsOf(rows, [field]).get(field)

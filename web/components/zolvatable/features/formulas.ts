@@ -9,6 +9,7 @@ import { compileScript, type Script } from '@/lib/scripts/compile'
 import type { Row } from '@/components/host/host'
 import { asNumber } from '@/components/host/record/field-values'
 import { entriesSince } from '@/components/host/record/written'
+import { amountOf } from '../core/amount'
 import { isNumberColumn } from '../core/cell-form'
 import { columnIdentity } from '../core/layout'
 import { textOf } from '@/lib/format/text'
@@ -245,7 +246,7 @@ export const formulas: GridFeature<Formulas> = (grid) => {
       Object.fromEntries(
         isNumber.value.map(([field, isNumeric]) => [
           field,
-          isNumeric ? Number(row[field] || 0) : (row[field] ?? ''),
+          isNumeric ? amountOf(row[field] || 0) : (row[field] ?? ''),
         ]),
       ),
   }

@@ -8,6 +8,7 @@ import { getLang } from '@/lib/translation'
 import { columnTitles } from '@/components/host/column-names'
 import type { Row } from '@/components/host/host'
 import { sumsName } from '@/components/host/record-names'
+import { amountOf } from '../core/amount'
 import { columnOf } from '../core/event-column'
 import { sumOf, sumsOf, sumText } from '../core/sums'
 import type { EventColumn, GridFeature } from '../grid'
@@ -53,7 +54,7 @@ export const sums: GridFeature<Sums> = (grid) => {
     // Rows hold amounts as texts too, which a script's "+" would join.
     const answer = grid.customSum?.(
       field,
-      rows.filter(isLine).map((row) => Number(row[field] ?? 0)),
+      rows.filter(isLine).map((row) => amountOf(row[field])),
     )
     return answer === undefined || answer === null ? text : String(shownNumber(answer))
   }
