@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
-import { expect, test, vi } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
 import { nextTick, reactive } from 'vue'
 import type { ControlDescriptor } from '@common/design'
 import { formHost } from '@/components/host/testing'
@@ -9,6 +9,8 @@ import { show } from '../item/testing'
 import FormItem from '../FormItem.vue'
 
 vi.mock('@/lib/messages')
+// What a control draws itself with may still be on its way.
+afterAll(() => vi.dynamicImportSettled())
 
 const cols = ['a', 'b'].map((name) => ({ name, label: name, text: name, items: [] }))
 const isOpen = '[aria-selected=true], [aria-expanded=true]'
