@@ -4,8 +4,8 @@ import { fieldOf } from '@common/fields/field'
 import { wordsOf } from '@/kit/markup-text'
 import { textOf } from '@/lib/format/text'
 import { getLang, inEveryLanguage } from '@/lib/translation'
+import { columnChoices, type Choice } from '@/components/host/column-names'
 import type { Row } from '@/components/host/host'
-import { columnChoices, type Choice } from '../edit/cell-value'
 import { isLabel, isTicked } from './cell-text'
 
 const ticks = { true: '是', false: '否' }

@@ -3,10 +3,10 @@ import { isOn, type GridColumn } from '@common/design'
 import { fieldOf, type InputSettings } from '@common/fields/field'
 import type { CellValue } from '@common/fields/input-kinds'
 import { shownAs, type ValueKindName } from '@common/fields/value-kinds'
+import { patternDigits } from '@/lib/format/numbers'
 import type { ValueForm } from '@/lib/read-value'
 import type { Row } from '@/components/host/host'
 import { captionsOf } from './captions'
-import { patternDigits } from './settings'
 
 type Kind = ValueForm['kind']
 

@@ -4,15 +4,13 @@ import { holdsData } from '@common/fields/column-kinds'
 import { showsNumbers, showsTimes } from '@common/fields/value-kinds'
 import { fieldOf } from '@common/fields/field'
 import { knownCodes, valuesIn } from '@common/values-in'
-import { formatMoney, formatNumber } from '@/lib/format/numbers'
+import { formatMoney, formatNumber, patternDigits } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
 import { asWritten, codeText, named, same, type CellText, type Translate } from '@/components/host/code-text'
 import { codeNames, editorNames, isFormatted } from '@/components/host/column-names'
 import type { Row } from '@/components/host/host'
 import { dateTextOf } from './dates'
-import { datePattern, patternDigits } from './settings'
-
-export type { CellText } from '@/components/host/code-text'
+import { datePattern } from './settings'
 
 /** Whether a check box's value is this label. Servers answer "1" with the number, and spreadsheets say TRUE for it. */
 export function isLabel(value: unknown, label: unknown): boolean {

@@ -3,8 +3,6 @@ import { valueKind } from '@common/fields/value-kinds'
 import { writtenDates } from '@common/written'
 import { textOf } from '@/lib/format/text'
 
-export { patternDigits } from '@/lib/format/numbers'
-
 /** A script or an outside handler says no with false, 0, "0" or the empty text. No answer is no refusal. */
 export function refuses(answer: unknown): boolean {
   return answer !== undefined && answer !== null && Number(answer) === 0 && typeof answer !== 'object'

@@ -1,10 +1,9 @@
 import { isOn, type GridColumn } from '@common/design'
 import { Sum } from '@common/sum'
-import { formatMoney, formatNumber } from '@/lib/format/numbers'
+import { formatMoney, formatNumber, patternDigits } from '@/lib/format/numbers'
 import { isLine } from '@/lib/lines'
 import type { Row } from '@/components/host/host'
 import { amountOf } from './amount'
-import { patternDigits } from './settings'
 
 /** So many rows are still at hand for the next column: fetching them takes longer than adding. */
 const rowsAtHand = 1000

@@ -8,8 +8,6 @@ import { dateTextOf } from '../core/dates'
 import { textOf } from '@/lib/format/text'
 import { getLang } from '@/lib/translation'
 
-export { columnChoices, type Choice }
-
 export function shownDate(value: unknown, pattern: string): string {
   return dateTextOf(value, pattern) ?? textOf(value)
 }
