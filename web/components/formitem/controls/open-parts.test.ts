@@ -77,3 +77,18 @@ test.each(inputs.map(({ type }) => type))('a tab opens for a %s that stops the s
   await nextTick()
   expect(page.querySelector('[aria-selected=true]')?.textContent).toBe('b')
 })
+
+test('the arrow keys go through the tabs', async () => {
+  const page = show(formHost(), FormItem, { config: { type: 'tabpanel', key: 'k', cols, value: 'a' } })
+  const press = async (key: string) => {
+    document.activeElement?.dispatchEvent(
+      new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }),
+    )
+    await nextTick()
+    return [document.activeElement, page.querySelector(isOpen)].map((tab) => tab?.textContent)
+  }
+  page.querySelector('button')?.focus()
+  expect(await press('ArrowRight')).toEqual(['b', 'b'])
+  expect(await press('ArrowDown')).toEqual(['a', 'a'])
+  expect(await press('Tab')).toEqual(['a', 'a'])
+})

@@ -19,6 +19,12 @@ export function moveFocus(event: KeyboardEvent, list: Element, steps: Steps = up
   target.focus()
 }
 
+/** The same along tabs: the one with the focus is open. */
+export function walkTabs(event: KeyboardEvent): void {
+  moveFocus(event, event.currentTarget as Element, allArrows)
+  if (event.defaultPrevented) (document.activeElement as HTMLElement).click()
+}
+
 function targetOf(key: string, entries: HTMLElement[], steps: Steps): HTMLElement | undefined {
   if (key === 'Home') return entries[0]
   if (key === 'End') return entries.at(-1)

@@ -1,4 +1,4 @@
-export { allArrows, moveFocus } from './arrow-keys'
+export { allArrows, moveFocus, walkTabs } from './arrow-keys'
 export { default as DropDown } from './DropDown.vue'
 export { default as PickMenu } from './PickMenu.vue'
 export { default as SplitButton } from './SplitButton.vue'
