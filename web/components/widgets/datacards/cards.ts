@@ -4,17 +4,25 @@ import { inLanguage } from '@/lib/translated-data'
 import type { Row } from '@/components/host'
 import { widgetRows, type Widget } from '../widget'
 
-/** What the click script of statistic cards gets. */
-export interface StatisticEntry {
+interface FigureEntry {
   title: unknown
   number: unknown
-  icon: string
   /** The row. */
   data: Row
 }
 
+/** What the click script of statistic cards gets. */
+interface StatisticEntry extends FigureEntry {
+  icon: string
+}
+
+/** What the click script of text cards gets. */
+interface TextCard extends FigureEntry {
+  note: unknown
+}
+
 /** What the click script of text blocks gets. */
-export interface BlockEntry {
+interface BlockEntry {
   title: unknown
   content: unknown
   note: unknown
@@ -29,15 +37,31 @@ const exampleStatistics: readonly StatisticEntry[] = [
   { title: '文章统计', number: 3000, icon: '', data: {} },
 ]
 
+const exampleTexts: readonly TextCard[] = [
+  { title: '分类统计', number: 7993, note: '记录数', data: {} },
+  { title: '附件统计', number: 7993, note: '附件数', data: {} },
+  { title: '文章统计', number: 7993, note: '评论次数', data: {} },
+]
+
 export function statisticsOf(widget: Widget): readonly StatisticEntry[] {
   if (widget.bdev) return inLanguage(exampleStatistics)
-  const { title, number, iconfield, decimals } = widget.config.options ?? {}
+  const icon = textOf(widget.config.options?.iconfield)
+  return figuresOf(widget).map((entry) => ({ ...entry, icon: textOf(entry.data[icon]) }))
+}
+
+export function textCardsOf(widget: Widget): readonly TextCard[] {
+  if (widget.bdev) return inLanguage(exampleTexts)
+  const note = textOf(widget.config.options?.note)
+  return figuresOf(widget).map((entry) => ({ ...entry, note: entry.data[note] }))
+}
+
+function figuresOf(widget: Widget): FigureEntry[] {
+  const { title, number, decimals } = widget.config.options ?? {}
   return widgetRows(widget).map((row) => {
     const value = row[textOf(number)]
     return {
       title: row[textOf(title)],
       number: typeof value === 'number' ? formatNumber(value, Number(decimals) || 0) : value,
-      icon: textOf(row[textOf(iconfield)]),
       data: row,
     }
   })
