@@ -51,6 +51,25 @@ test('columns call codes as forms do today, unless their designer has named them
   expect(scripted.gridControls[0]?.cols).toEqual([{ field: 'from' }])
 })
 
+test('lines of a record name choices that their form has given up', () => {
+  const choices = [
+    { code: '1', name: 'New' },
+    { code: '2', name: 'Used' },
+  ]
+  const body: RowSource = { type: 'datamodel', dscode: 'vo', items: { kind: { field: 'kind', choices } } }
+  const options = { options: { options: [{ value: '1', label: 'Fresh' }] } }
+  const cols: GridColumn[] = [
+    { field: 'kind', editable: 1, edittype: 'select', options },
+    { field: 'kind', enumarr: [{ code: '1', name: 'N' }] },
+    { field: 'kind', editable: 1 },
+  ]
+  const host = hostWith({ cols })
+  host.bodyitems.orders = body
+  nameCodes(host)
+  const [old] = choices.slice(1)
+  expect(cols.map(({ enumarr }) => enumarr)).toEqual([[old], [{ code: '1', name: 'N' }, old], undefined])
+})
+
 test('filters offer what forms offer today, unless their designer has other choices', () => {
   const filter = (field: string, ...labels: string[]) => ({
     ...{ type: 'select', isfilter: true, field: `${field}_ds` },

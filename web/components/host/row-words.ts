@@ -11,7 +11,7 @@ import { gridsOf, shows, sourceOf } from './bodies'
 import { codeText, same, type CellText } from './code-text'
 import { codeNames, editorNames, isFormatted } from './column-names'
 import { areOfSource, choicesIn, fieldWords, formNames } from './column-words'
-import type { Host, RowSource } from './host'
+import type { BodyItem, Host, RowSource } from './host'
 
 /** Whole numbers as every list writes them. Amounts have a pattern or a sum. */
 const isBareNumber = (column: GridColumn) =>
@@ -30,6 +30,7 @@ export function nameCodes(host: Host): void {
     for (const column of grid.cols ?? []) {
       const { field = '', editable } = column
       const isData = holdsData(column)
+      if (source.type === 'datamodel' && isData) nameFormerCodes(column, source.items[field])
       if (single.includes(field)) column.isSingle = true
       const isWritten = isFormatted(column) || textOf(grid.formatter).includes(field)
       if (times[field] && isData && !isWritten)
@@ -44,6 +45,16 @@ export function nameCodes(host: Host): void {
       Object.assign(column, { enumarr: names, ...(isCode && { viewtype: 'text' }) })
     }
   }
+}
+
+/** Lines of a record keep choices that its form has given up: their cells write them as its data model does. */
+function nameFormerCodes(column: GridColumn, { choices = [] }: Partial<BodyItem> = {}): void {
+  const isText = isOn(column.editable) && fieldOf(column).holds !== 'choice'
+  const own = codeNames(column)
+  const known = new Set([...own, ...editorNames(column, undefined)].map(([code]) => textOf(code)))
+  if (isText || isFormatted(column) || !known.size) return
+  const former = choices.filter(({ code }) => !known.has(code))
+  if (former.length) column.enumarr = [...own.map(([code, name]) => ({ code, name })), ...former]
 }
 
 /** The same for inputs that filter a list by one of its fields. */
