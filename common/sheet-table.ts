@@ -86,9 +86,13 @@ export function findHead<Found extends Head>(
 
 const totals =
   /^(?:合计|小计|总计|共计|累计)|(?:合计|小计|总计|共计|累计|汇总)[:：]?$|^(?:grand|sub)?-?totals?\b|totals?[:：]?$/i
-/** Lines that carry a sum to the next sheet, tell a part of it, write it in words or explain. */
-const asides =
-  /^(?:承前页|过次页|承上页|转[次下]页|接[上下]页)$|^(?:其中|注|附注|备注|说明|notes?|\S{0,5}大写\)?):/i
+/** Lines that tell a part of a sum, write it in words or explain. */
+const asides = /^(?:其中|注|附注|备注|说明|notes?|\S{0,5}大写\)?):/i
+/** Ledgers close each day, month and year, and carry a sum to the next sheet. */
+const closings =
+  /^(?:[本当][日周旬月季年期页]度?|\d+月份?)?(?:合计|小计|总计|累计)$|^(?:承前页|过次页|承上页|转[次下]页|接[上下]页)$/
+/** Such a line has its day, and says on which side the balance is. */
+const besideClosings = /^(?:\d[\d年月日./ -]*|[借贷平])$/
 /** Who has made and checked a sheet signs below it. */
 const roles =
   /^(?:(?:制[表单]|填[表报]|编制|审[核批]|复核|核准|批准|会计|出纳|财务|记账|经办|主管|负责|验收|签[字章名])[^:]{0,4}|(?:prepared|made|checked|reviewed|approved) by):/i
@@ -131,7 +135,12 @@ function textBeside({ cells, spread }: ReadRow, titles: readonly string[]): stri
   const said = filled.map((place) => halfWidth(textOf(cells[place])))
   const isSigned = (text: string, at: number) => text.includes(':') || said[at - 1]?.endsWith(':')
   if (roles.test(said[0] ?? '') && said.every(isSigned)) return textOf(cells[start])
-  const [word, ...others] = filled.filter((place) => !spread.includes(place) && !isFigure(cells[place]))
+  const words = filled.filter((place) => !spread.includes(place) && !isFigure(cells[place]))
+  const [closing = '', ...more] = words
+    .map((place) => textOf(cells[place]))
+    .filter((text) => !besideClosings.test(text))
+  if (!more.length && closings.test(closing.replace(/\s/g, ''))) return closing
+  const [word, ...others] = words
   if (word === undefined || word !== start || others.length) return undefined
   const text = textOf(cells[word])
   // Notes and the words of totals are merged over columns that have titles of their own.
