@@ -1,5 +1,6 @@
 import { selectionColumn } from '../../common/control-options'
 import type { ControlDescriptor, GridColumn } from '../../common/design'
+import { showsNumbers } from '../../common/fields/value-kinds'
 import type { ModelField } from '../company/model'
 import { rightsOf, type Source } from '../company/source'
 import type { FormFile } from './form-files'
@@ -168,7 +169,7 @@ function nameField({ fields, model }: Source): string | undefined {
 
 /**
  * The columns with the one by which people know a row: numbered records by their number, others by their name if they
- * have one. It heads the row's card on phones, which shows the first columns and the approval.
+ * have one. It heads the row's card on phones, which shows the first columns, all numbers and the approval.
  */
 function withTitle(columns: GridColumn[], source: Source): GridColumn[] {
   const { key, model } = source
@@ -178,7 +179,9 @@ function withTitle(columns: GridColumn[], source: Source): GridColumn[] {
   return columns.map((column, place) => ({
     ...column,
     sortable: true,
-    ...((place < 6 || column === title || column.field === 'cstate') && { bmobileshow: 1 }),
+    ...((place < 6 || showsNumbers(column) || column === title || column.field === 'cstate') && {
+      bmobileshow: 1,
+    }),
     ...(column === title && { btitle: 1 }),
     ...(column === name && { width: '200%', showoverflow: false }),
   }))
