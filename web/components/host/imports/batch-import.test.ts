@@ -262,6 +262,31 @@ test('an upload names the columns whose blank cells begin as in the form', async
   await vi.waitFor(() => expect(host.begunColumns).toEqual(['日期', '税率']))
 })
 
+test('an upload names the day that all records get where no column of the file gives one', async () => {
+  const item = (field: string) => ({ field, title: '', type: 'string', value: '2026/12/31' })
+  const host = fakeHost([batchImport], {
+    voucherinfo: { voucherno: 'entry', bodys: ['lines'], autocode: false },
+    transLateValue: (value) => value,
+    headitems: { day: item('day'), due: item('due'), memo: item('memo') },
+    bodyitems: { lines: { type: 'datamodel', dscode: '', items: { day: item('day') } } },
+  })
+  const due = { field: 'due', title: '到期日', type: '日期' }
+  host.afterUpload({
+    bsuc: true,
+    msg: '',
+    result: [{ link_id: '1', column_1: '20261205' }],
+    result1: { 0: { field: 'column_1', title: '交易日期' }, 1: due },
+    result2: [
+      due,
+      { field: 'day', title: '日期', type: '日期' },
+      // The file has no lines.
+      { field: 'lines.day', title: '明细.日期', type: '日期' },
+      { field: 'memo', title: '摘要', type: '文本' },
+    ],
+  })
+  await vi.waitFor(() => expect(host.begunDates).toEqual(['日期 2026-12-31']))
+})
+
 test('nothing is imported while the server has not answered for what records begin with', async () => {
   const refer = {
     defaultValue: 'C1',

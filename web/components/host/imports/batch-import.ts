@@ -22,7 +22,7 @@ import { busyOrAlert } from '../busy-or-alert'
 import { runCallback } from '../callbacks'
 import type { FormFeature, Row } from '../host'
 import { columnSettings, importTable, referInfo, type FileColumn, type ReferInfo } from './import-table'
-import { columnsBegun, startValues } from './start-values'
+import { columnsBegun, datesBegun, startValues } from './start-values'
 import {
   forgetUnfinished,
   keepUnfinished,
@@ -87,6 +87,8 @@ export interface BatchImport {
   importremarks: ImportRemarks
   /** The titles of columns with blank cells that are stored with what new records begin with. */
   begunColumns: string[]
+  /** The dates that no column gives, each with the day that all records get. */
+  begunDates: string[]
   /** Some of the records are stored already. */
   earlierImport: EarlierImport | undefined
   /** How many records the last import has stored. */
@@ -135,6 +137,7 @@ const nothingRead = () => ({
   tableschama: {},
   importremarks: noRemarks,
   begunColumns: [],
+  begunDates: [],
   earlierImport: undefined,
   importedCount: undefined,
   decidedColumns: [],
@@ -246,12 +249,14 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
   }
 
   async function findBegun(): Promise<void> {
-    host.begunColumns = []
+    Object.assign(host, { begunColumns: [], begunDates: [] })
     const rows = toRaw(host.batchimportdata)
     // Whether the server answers for them matters when they are saved.
     const begun = await startValues(host).catch(() => ({}))
-    if (toRaw(host.batchimportdata) === rows)
-      host.begunColumns = columnsBegun(begun, Object.values(host.tableschama), rows)
+    if (toRaw(host.batchimportdata) !== rows) return
+    const columns = Object.values(host.tableschama)
+    host.begunColumns = columnsBegun(begun, columns, rows)
+    host.begunDates = datesBegun(begun, columns, host.modelfields)
   }
 
   function drop(asked: UnfinishedImport): void {

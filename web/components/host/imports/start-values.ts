@@ -1,6 +1,9 @@
 import { toRaw } from 'vue'
 import { awaitsNumber } from '@common/awaits-number'
 import { isEmptyText } from '@common/blank'
+import { sourceTypes } from '@common/fields/source-types'
+import { get_Date, type DateValue } from '@/lib/format/dates'
+import { getLang } from '@/lib/translation'
 import { TransportError } from '@/lib/request/failure'
 import { gridOf } from '../bodies'
 import type { FormHost, Row } from '../host'
@@ -50,6 +53,23 @@ export function columnsBegun(
     const cells = body === 'head' ? [...records.values()] : linesOf(body)
     const blank = cells.filter((row) => isEmptyText(row[field])).length
     return blank && blank < cells.length ? title : []
+  })
+}
+
+/** The days that all records begin with, as no column of the file gives any: it may have its own under another title. */
+export function datesBegun(
+  begun: Record<string, Row>,
+  columns: readonly FileColumn[],
+  fields: readonly Row[],
+): string[] {
+  const given = new Set(columns.map(({ field }) => field))
+  return (fields as FileColumn[]).flatMap(({ field, title, type, refflag, isLent }) => {
+    const [own = '', body] = field.split('.').reverse()
+    const isDate = type === sourceTypes.date || type === sourceTypes.datetime
+    const hasLines = !body || columns.some((column) => column.field.startsWith(`${body}.`))
+    const value = begun[body ?? 'head']?.[own]
+    if (!isDate || given.has(field) || refflag || isLent || !hasLines || isNothing(value)) return []
+    return `${getLang(title)} ${get_Date(value as DateValue)}`
   })
 }
 
