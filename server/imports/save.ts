@@ -15,7 +15,7 @@ import { fromJsonLines, toJsonLines } from '../files/json-lines'
 import { noteNames } from '../files/record-files'
 import { noteAction } from '../records/log'
 import { checkRowCount, refuseLostField, saveRecord } from '../records/store'
-import { withQueries } from '../rules/queries'
+import { hasAsked, withQueries, type Answers } from '../rules/queries'
 import { checkRows, type ImportRow } from './check'
 import type { Importer } from './fields'
 import { wholeRow } from './filled'
@@ -277,7 +277,8 @@ async function saveRecords(
       })
       if (fault === undefined) saved++
       else for (const row of rows) failed += `${JSON.stringify({ ...row, cerror_msg: fault })}\n`
-    } while (next < groups.length && performance.now() < end)
+      // The next record's queries see this one, and nothing is done anew for their sake.
+    } while (next < groups.length && !hasAsked() && performance.now() < end)
     if (failed) appendFileSync(files.failed, failed, { flush: true })
     db.run(
       'update imports set tried = tried + ?, saved = saved + ?, failed_size = failed_size + ? where folder = ?',
@@ -290,8 +291,9 @@ async function saveRecords(
   }
 
   for await (const groups of batchesOf(fromJsonLines<ImportRow[]>(createReadStream(files.sound)), tried)) {
+    const answers: Answers = new Map()
     for (let next = 0; next < groups.length; await yieldToOthers())
-      await withQueries(context, () => whenFree(db, () => (next = saveSome(groups, next))))
+      await withQueries(context, () => whenFree(db, () => (next = saveSome(groups, next))), answers)
   }
 }
 

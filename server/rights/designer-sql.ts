@@ -85,7 +85,12 @@ export async function checkDesignerSql(
   return checked
 }
 
-async function readOrRefuse({ db, user }: Caller, query: Query, within: Limits): Promise<Row[]> {
+/** Runs what was checked. */
+export async function readOrRefuse(
+  { db, user }: Caller,
+  query: Query,
+  within: Limits = limits,
+): Promise<Row[]> {
   try {
     return await db.queries.read(user, query, within)
   } catch (error) {

@@ -159,6 +159,17 @@ it.each([
   if (isKept) expect((await submit(result.KeyID)).msg).toBe('')
 })
 
+it.each([
+  `select 1 where not exists (select 1 from vo_order where cmemo = '{cmemo}')`,
+  `with recursive same as (select 1 from vo_order o join vb_order_lines on headid = keyid where o.cmemo = '{cmemo}')
+    select 1 where 1 > (select count(*) from same)`,
+])('a query counts no record against itself: %s', async (sql) => {
+  expect((await draw(nodeOf('sqlvalidate', { rules: [{ linktype: 'sql', sql }] }))).notice).toBe('')
+  const { result } = await save({ cmemo: sql })
+  expect((await save({ cmemo: sql })).msg).toBe('不符合业务规则“规则”')
+  expect((await submit(result.KeyID)).msg).toBe('')
+})
+
 it('no query tells its designer of records that are closed to them', async () => {
   const product = companyOf(db).models.get('product') ?? {}
   onTestFinished(() => void Object.assign(product, { rights: undefined }))
