@@ -2,10 +2,10 @@ import dayjs from 'dayjs'
 import { ConditionFault, parseCondition, type Comparison, type Condition } from '../../common/condition/parse'
 import { withoutBrackets } from '../../common/condition/print'
 import { foldCase } from '../../common/fold-case'
-import { isTimeAlone, readDate, unitIn } from '../../common/read-date'
+import { isTimeAlone, readDate, unitIn, type TimeUnit } from '../../common/read-date'
 import { readNumber } from '../../common/read-number'
 import { writtenAlike } from '../../common/rounding'
-import { say, typed } from '../../common/sentence'
+import { say, typed, type Words } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import { knownCodes, valuesIn, type KnownCodes } from '../../common/values-in'
 import type { Sql, SqlValue } from '../core/database'
@@ -159,20 +159,30 @@ function constantOf(field: ModelField, value: string): SqlValue {
   if (/^-?[1-9]\d{15,18}$/.test(value.trim())) return value.trim()
   const plain = { true: 1, false: 0 }[value.trim().toLowerCase()] ?? Number(value.trim() || NaN)
   const number = Number.isFinite(plain) ? plain : readNumber(value)
-  return number === undefined
-    ? refuse(say`字段[${field.title}]的条件“${typed(shortened(value))}”不是数字`)
-    : number
+  return number === undefined ? refuse(notNumber(field.title, value)) : number
 }
 
-/** The first and the last moment of what a text names: "2026年12月1日" is a day, and "2026-12" a month. */
-export function momentsIn(text: string): [first: string, last: string] | undefined {
-  const start = isTimeAlone(text) ? undefined : readDate(text)
-  return start && [timeOf(start), timeOf(dayjs(start).endOf(unitIn(text)).toDate())]
+export const notNumber = (title: string, value: string): Words =>
+  say`字段[${title}]的条件“${typed(shortened(value))}”不是数字`
+export const notDate = (title: string, value: string): Words =>
+  say`字段[${title}]的条件“${typed(shortened(value))}”不是日期`
+
+/** How months and years are written without another sign. Among dates such numbers may be anything. */
+const wholePatterns = [
+  [/^\s*(?:19|20)\d\d(?:0[1-9]|1[0-2])\s*$/, 'yyyyMM'],
+  [/^\s*(?:19|20)\d\d年?\s*$/, 'yyyy'],
+] as const
+
+/** The first and the last moment of what a text names: "2026年12月1日" is a day, "202612" a month, and "2026" a year. */
+export function momentsIn(text: string): [first: string, last: string, unit: TimeUnit] | undefined {
+  const pattern = wholePatterns.find(([written]) => written.test(text))?.[1]
+  const start = isTimeAlone(text) ? undefined : readDate(text, pattern)
+  const unit = unitIn(text, pattern)
+  return start && [timeOf(start), timeOf(dayjs(start).endOf(unit).toDate()), unit]
 }
 
 function timesOf({ title, type }: ModelField, value: string): [string, string] {
-  const [first, last] =
-    momentsIn(value) ?? refuse(say`字段[${title}]的条件“${typed(shortened(value))}”不是日期`)
+  const [first, last] = momentsIn(value) ?? refuse(notDate(title, value))
   return type === 'date' ? [first.slice(0, 10), last.slice(0, 10)] : [first, last]
 }
 

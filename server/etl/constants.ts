@@ -1,9 +1,9 @@
-import { readDate, unitIn } from '../../common/read-date'
+import { readDate, type TimeUnit } from '../../common/read-date'
 import { readNumber } from '../../common/read-number'
 import type { Words } from '../../common/sentence'
 import { comparisonsIn } from '../company/comparisons'
 import { mapTokens, tokensOf } from '../company/parameters'
-import { momentsIn } from '../company/where'
+import { momentsIn, notDate, notNumber } from '../company/where'
 import type { Sql, SqlValue } from '../core/database'
 import { findColumn, kindOf, nameIn, type Column } from './columns'
 import { summedTexts, textFaults } from './compared-texts'
@@ -17,9 +17,19 @@ const equality = /^((?:not )*)(.+?) (==?|<>|!=|(?:not )?in) (\{\d+\}|\( \{\d+\}(
 const reversed = /^((?:not )*)(\{\d+\}) (==?|<>|!=) (.+)$/i
 
 /** As they are stored. "~" comes after all times of a day, however they are written. */
-function timesIn(text: string): [first: string, last: string] | undefined {
+function timesIn(text: string): [first: string, last: string, unit: TimeUnit] | undefined {
   const moments = momentsIn(text)
-  return moments && [moments[0].replace(' 00:00:00', ''), moments[1].replace(' 23:59:59', '~')]
+  return moments && [moments[0].replace(' 00:00:00', ''), moments[1].replace(' 23:59:59', '~'), moments[2]]
+}
+
+/** Of a stored date, what says the year or the month. */
+const lengths: Partial<Record<TimeUnit, number>> = { year: 4, month: 7 }
+
+/** A filter refuses such an end. To a database all texts come after all numbers, and "2026年" after all days. */
+function endFault({ name, type }: Column, end: SqlValue): Words | undefined {
+  if (type === 'text' || typeof end !== 'string' || !end.trim()) return undefined
+  if (type === 'number') return readNumber(end) === undefined ? notNumber(name, end) : undefined
+  return momentsIn(end) ? undefined : notDate(name, end)
 }
 
 /**
@@ -51,6 +61,13 @@ export function readConstants(
   const words = tokens.map((token, place) => (constants[place] === undefined ? token : `{${place}}`))
   const { conditionOf, isLastDay } = comparisonsIn(tokens)
 
+  /** Whether values are asked for up to a constant, or from it on. */
+  function isEnd(place: number): boolean {
+    const [first, , before = '', , after = ''] = [-3, -2, -1, 0, 1].map((step) => tokens[place + step])
+    const isSecond = /^and$/i.test(before) && /^between$/i.test(first ?? '')
+    return after !== '||' && (isSecond || /^([<>]=?|between)$/i.test(before) || /^[<>]=?$/.test(after))
+  }
+
   /** Whoever asks for days by "=" or "in" means all their times, and by the empty text what is missing. */
   function testEach(column: Column, start: number, end: number): void {
     const testOf = (place: number): string => {
@@ -77,23 +94,25 @@ export function readConstants(
     const [, column] = found
     const [start, end] = conditionOf(at) ?? [at, at]
     const beside: string[] = []
+    const unread: Words[] = []
     for (let place = start; place < end; place++) {
       const constant = constants[place]
       if (constant === undefined) continue
       const text = String(constant)
       beside.push(text)
+      const fault = isEnd(place) && endFault(column, constant)
+      if (fault) unread.push(fault)
       if (column.type === 'number') read[place] = readNumber(constant) ?? constant
       if (kindOf(column) !== 'date') continue
       if (/%/.test(text)) read[place] = text.replaceAll('/', '-')
-      const [first, last] = timesIn(text) ?? []
+      const [first, last, unit = 'day'] = timesIn(text) ?? []
       if (first === undefined) continue
       const isPart = [place - 1, place + 1].some((each) => /^(like|\|\|)$/i.test(tokens[each] ?? ''))
-      const part = unitIn(text) === 'month' ? first.slice(0, 7) : first
-      read[place] = isPart ? part : isLastDay(place) ? last : first
+      read[place] = isPart ? first.slice(0, lengths[unit]) : isLastDay(place) ? last : first
     }
     if (column.type !== 'text') testEach(column, start, end)
     const isOrder = tokens.slice(start, end).some((each) => /^([<>]=?|between)$/i.test(each))
-    return beside.some(isWord) ? [] : textFaults(found, { isOrder, constants: beside })
+    return beside.some(isWord) ? unread : [...unread, ...textFaults(found, { isOrder, constants: beside })]
   })
   const bound: SqlValue[] = []
   const written = mapTokens(text, (token, place) => {

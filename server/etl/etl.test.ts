@@ -617,6 +617,11 @@ const refusals: [message: string, nodes: Record<string, Node>][] = [
     },
   ],
   ['节点[p]：字段[price]按文字比较：“1,234.50”小于“', { p: table('prices', { where: 'price > 1000' }) }],
+  ['节点[t]：字段[total]的条件“5万”不是数字', { t: table('orders', { where: "total >= '5万'" }) }],
+  [
+    '节点[q]：字段[d]的条件“年底”不是日期',
+    { q: query("select id from entries where d between '2026' and '年底'") },
+  ],
   [
     '节点[q]：字段[price]按文字比较：“1,234.50”小于“',
     { q: query('select count(*) as n from prices where price > 1000') },
@@ -1156,6 +1161,9 @@ it.each<[title: string, nodes: Record<string, Node>, right: Row[]]>([
 it.each([
   ["d <= '2026/11'", [1, 2, 3]],
   ["'2026年11月' < d", [4]],
+  ["d >= '202611' and d < '202612'", [2, 3]],
+  ["d > '2025' and d <= '2026年'", [1, 2, 3, 4]],
+  ["strftime('%Y%m', d) = '202611' and d like '2026' || '%'", [2, 3]],
   ["d between '2026-11' and '2026/11/30'", [2, 3]],
   ["d='2026年11月' and id > 0", [2, 3]],
   ["d <> '2026-11-30'", [1, 2, 4]],
