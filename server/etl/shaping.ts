@@ -9,7 +9,7 @@ import { say, type Words } from '../../common/sentence'
 import { readCondition, whereOf } from '../company/where'
 import { refuse } from '../core/refusal'
 import { filled, quotedParameters } from '../rights/limits'
-import { columnOf, findColumn, identifier } from './columns'
+import { columnOf, findColumn, identifier, type Column } from './columns'
 import { textFaults } from './compared-texts'
 import type { DataSet } from './data-set'
 import type { ParameterValues } from './parameters'
@@ -80,6 +80,10 @@ function sortQuery({ sortfields }: EtlMeta, input: DataSet): NodeQuery {
   }
 }
 
+/** Tables that several programs write have the empty text beside null. Neither is a value. */
+const valueOf = (expression: string, type: Column['type']) =>
+  type === 'text' ? `nullif(${expression}, '')` : expression
+
 const sums = new Set(['sum', 'min', 'max', 'avg', 'count'])
 
 function sumQuery({ fields }: EtlMeta, input: DataSet): NodeQuery {
@@ -89,13 +93,11 @@ function sumQuery({ fields }: EtlMeta, input: DataSet): NodeQuery {
   const selected = inOrder(fields).map((field): Selected => {
     const column = columnOf(input, field.orifieldname || field.fieldname, theInput)
     const name = field.fieldname || column.name
-    const { expression } = plain(column)
+    const expression = valueOf(plain(column).expression, column.type)
     if (field.bgroup === '1') {
       warnings.push(...textFaults([input, column], { beside: [input, column] }))
-      // Tables that several programs write have the empty text beside null.
-      const group = column.type === 'text' ? `nullif(${expression}, '')` : expression
-      groups.push(group)
-      return { name, type: column.type, expression: group }
+      groups.push(expression)
+      return { name, type: column.type, expression }
     }
     if (/^(min|max)$/.test(String(field.sumtype)))
       warnings.push(...textFaults([input, column], { isOrder: true }))
@@ -126,10 +128,14 @@ export function unionQuery({ fields: chosen, uniontype }: EtlMeta, inputs: DataS
     place: first.columns.findIndex((column) => plain(column).expression === expression),
   }))
   const typeAt = (place: number) => commonType(inputs.map(({ columns }) => columns[place]?.type ?? 'text'))
+  // Nothing chosen keeps every row.
+  const joint = uniontype === 'union' ? 'union' : 'union all'
   const queries = inputs.map(({ name: from, columns }) => {
     const fields = wanted.flatMap(({ name, place }) => {
       const [column, type] = [columns[place], typeAt(place)]
-      return column ? { name, type, expression: valueAs(identifier(column.name), column.type, type) } : []
+      if (!column) return []
+      const value = valueAs(identifier(column.name), column.type, type)
+      return { name, type, expression: joint === 'union' ? valueOf(value, column.type) : value }
     })
     return selectQuery(fields, `from ${from}`)
   })
@@ -140,8 +146,6 @@ export function unionQuery({ fields: chosen, uniontype }: EtlMeta, inputs: DataS
       ? say`字段按顺序合并，节点[${node.meta.desc}]的字段${moved.map(({ name }) => name)}与第一个输入节点的同名字段顺序不同`
       : []
   })
-  // Nothing chosen keeps every row.
-  const joint = uniontype === 'union' ? 'union' : 'union all'
   return {
     columns: queries[0]?.columns ?? [],
     sql: { text: queries.map(({ sql }) => sql.text).join(`\n${joint}\n`), values: [] },

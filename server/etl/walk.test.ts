@@ -305,7 +305,7 @@ function aggregate(random: Random, { columns, rows }: Table): Step {
       ),
       rows: [...groups].map(([key, members]) =>
         columns.map((_, at) => {
-          const values = members.flatMap((row) => row[at] ?? [])
+          const values = members.flatMap((row) => (row[at] === '' ? [] : (row[at] ?? [])))
           return at === group ? key : (sums[chosen[at] ?? '']?.(values) ?? null)
         }),
       ),
@@ -330,7 +330,8 @@ function unite(random: Random, [one, other]: [Table, Table]): Step {
     ),
   )
   const uniontype = random.oneOf(['union', 'union all', ''])
-  const unique = new Map(rows.map((row) => [JSON.stringify(row), row]))
+  const found = rows.map((row) => row.map((value) => (value === '' ? null : value)))
+  const unique = new Map(found.map((row) => [JSON.stringify(row), row]))
   return {
     meta: { name: 'union1', uniontype },
     table: { columns, rows: uniontype === 'union' ? [...unique.values()] : rows },
