@@ -640,6 +640,20 @@ const refusals: [message: string, nodes: Record<string, Node>][] = [
   ],
   ['节点[out]：销售数据库中没有表或视图[gone]', { t: customers, out: output({ tablename: 'gone' }) }],
   ['节点[out]：表[regions]中没有字段：region', { t: customers, out: output({ fields: [field('region')] }) }],
+  [
+    '节点[out]：有多行的主键都是“A, 1”，',
+    {
+      t: values("'A' as name, 1 as code, 10 as n", "'A', 1, 20", "'A', 2, 30"),
+      out: output({
+        addtype: 'normal',
+        fields: [
+          field('name', { bkey: '1' }),
+          field('n', { tofieldname: 'manager' }),
+          field('code', { bkey: '1' }),
+        ],
+      }),
+    },
+  ],
   ['节点[out]：更新数据需要主键', { t: customers, out: output({ addtype: 'update' }) }],
   [
     '节点[w]：清洗规则“拆分”覆盖了已有的字段：_col1',
