@@ -173,12 +173,41 @@ const wholePatterns = [
   [/^\s*(?:19|20)\d\d年?\s*$/, 'yyyy'],
 ] as const
 
-/** The first and the last moment of what a text names: "2026年12月1日" is a day, "202612" a month, and "2026" a year. */
-export function momentsIn(text: string): [first: string, last: string, unit: TimeUnit] | undefined {
+function momentIn(text: string): [start: Date, unit: TimeUnit] | undefined {
   const pattern = wholePatterns.find(([written]) => written.test(text))?.[1]
   const start = isTimeAlone(text) ? undefined : readDate(text, pattern)
-  const unit = unitIn(text, pattern)
-  return start && [timeOf(start), timeOf(dayjs(start).endOf(unit).toDate()), unit]
+  return start && [start, unitIn(text, pattern)]
+}
+
+/** The first and the last moment of what a text names: "2026年12月1日" is a day, "202612" a month, and "2026" a year. */
+export function momentsIn(text: string): [first: string, last: string] | undefined {
+  const [start, unit] = momentIn(text) ?? []
+  return (
+    start && [
+      timeOf(start),
+      timeOf(
+        dayjs(start)
+          .endOf(unit ?? 'day')
+          .toDate(),
+      ),
+    ]
+  )
+}
+
+const lengths: Record<TimeUnit, number> = {
+  year: 4,
+  month: 7,
+  week: 10,
+  day: 10,
+  hour: 13,
+  minute: 16,
+  second: 19,
+}
+
+/** How all moments begin that a text names, as they are stored: "2026/5" as "2026-05". */
+export function beginningIn(text: string): string | undefined {
+  const [start, unit] = momentIn(text) ?? []
+  return start && timeOf(start).slice(0, lengths[unit ?? 'day'])
 }
 
 function timesOf({ title, type }: ModelField, value: string): [string, string] {
@@ -186,10 +215,14 @@ function timesOf({ title, type }: ModelField, value: string): [string, string] {
   return type === 'date' ? [first.slice(0, 10), last.slice(0, 10)] : [first, last]
 }
 
-/** Only "%" stands for other characters, and in brackets for itself. Dates are written with either sign. */
+/** A pattern for dates as they are stored, however it writes them. */
+export const datePattern = (pattern: string): string =>
+  pattern.replace(/\d{4}[^%]*/, (text) => beginningIn(text) ?? text).replaceAll('/', '-')
+
+/** Only "%" stands for other characters, and in brackets for itself. */
 function likePattern(field: ModelField, value: string): string {
   const pattern = value.replace(/\[([[%_])\]|[\\_]/g, (found, letter?: string) => '\\' + (letter ?? found))
-  return isDate(field) ? pattern.replaceAll('/', '-') : pattern
+  return isDate(field) ? datePattern(pattern) : pattern
 }
 
 /** A number as people write it: the database would add ".0", shorten long ones, and write a missing one as "0". */

@@ -1,9 +1,9 @@
-import { readDate, type TimeUnit } from '../../common/read-date'
+import { readDate } from '../../common/read-date'
 import { readNumber } from '../../common/read-number'
 import type { Words } from '../../common/sentence'
 import { comparisonsIn } from '../company/comparisons'
 import { mapTokens, tokensOf } from '../company/parameters'
-import { momentsIn, notDate, notNumber } from '../company/where'
+import { beginningIn, datePattern, momentsIn, notDate, notNumber } from '../company/where'
 import type { Sql, SqlValue } from '../core/database'
 import { findColumn, kindOf, nameIn, type Column } from './columns'
 import { summedTexts, textFaults } from './compared-texts'
@@ -17,13 +17,10 @@ const equality = /^((?:not )*)(.+?) (==?|<>|!=|(?:not )?in) (\{\d+\}|\( \{\d+\}(
 const reversed = /^((?:not )*)(\{\d+\}) (==?|<>|!=) (.+)$/i
 
 /** As they are stored. "~" comes after all times of a day, however they are written. */
-function timesIn(text: string): [first: string, last: string, unit: TimeUnit] | undefined {
+function timesIn(text: string): [first: string, last: string] | undefined {
   const moments = momentsIn(text)
-  return moments && [moments[0].replace(' 00:00:00', ''), moments[1].replace(' 23:59:59', '~'), moments[2]]
+  return moments && [moments[0].replace(' 00:00:00', ''), moments[1].replace(' 23:59:59', '~')]
 }
-
-/** Of a stored date, what says the year or the month. */
-const lengths: Partial<Record<TimeUnit, number>> = { year: 4, month: 7 }
 
 /** A filter refuses such an end. To a database all texts come after all numbers, and "2026年" after all days. */
 function endFault({ name, type }: Column, end: SqlValue): Words | undefined {
@@ -104,11 +101,11 @@ export function readConstants(
       if (fault) unread.push(fault)
       if (column.type === 'number') read[place] = readNumber(constant) ?? constant
       if (kindOf(column) !== 'date') continue
-      if (/%/.test(text)) read[place] = text.replaceAll('/', '-')
-      const [first, last, unit = 'day'] = timesIn(text) ?? []
+      if (/%/.test(text)) read[place] = datePattern(text)
+      const [first, last] = timesIn(text) ?? []
       if (first === undefined) continue
       const isPart = [place - 1, place + 1].some((each) => /^(like|\|\|)$/i.test(tokens[each] ?? ''))
-      read[place] = isPart ? first.slice(0, lengths[unit]) : isLastDay(place) ? last : first
+      read[place] = isPart ? beginningIn(text) : isLastDay(place) ? last : first
     }
     if (column.type !== 'text') testEach(column, start, end)
     const isOrder = tokens.slice(start, end).some((each) => /^([<>]=?|between)$/i.test(each))

@@ -1166,7 +1166,8 @@ it.each<[title: string, nodes: Record<string, Node>, right: Row[]]>([
       ),
       day: filter('t', 'd|=|2026年12月1日'),
       month: filter('day', 'd|=|2026-12'),
-      id: filter('month', 'id|>=|1745678901234567892'),
+      begins: filter('month', 'd|likeleft|2026/12/1'),
+      id: filter('begins', 'id|>=|1745678901234567892'),
     },
     [{ id: '1745678901234567892', d: '2026-12-01 00:00:00' }],
   ],
@@ -1187,6 +1188,7 @@ it.each([
   ["date(d) not in ('2026/11/1','2026-10')and id", [3, 4]],
   ["d like '2026年11月' || '%'", [2, 3]],
   ["d like '2026/11%'", [2, 3]],
+  ["d like '%2026/11/1%'", [2]],
   ["date(d) <= '2026/11/30' and d >= date('2026/11')", [2, 3]],
 ])('finds all days of a month and all times of a day at inputs: %s', async (where, right) => {
   const found = right.map((id) => ({ id }))
