@@ -95,6 +95,11 @@ export function holdsEntries(page: Window | null | undefined, isAppAsking = fals
   return holdsHost(page, (host) => wouldLose(host, isAppAsking))
 }
 
+/** Whether the page, loaded again, would show something else than its user has come to, such as a record just saved. */
+export function hasGoneOn(page: Window): boolean {
+  return recordHosts(page).some((host) => host.isAsOpened?.() === false)
+}
+
 /** Whether something that was entered into a form goes with it. */
 export function wouldLose(host: RecordHost, isAppAsking = false): boolean {
   return isUnsaved(host) && (host.hasEntries?.('', isAppAsking) ?? true)

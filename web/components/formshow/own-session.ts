@@ -6,7 +6,7 @@ import { signOnByToken } from '@/lib/app-user'
 import { toast } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import { endDoubts, onSessionDoubt } from '@/lib/session-doubt'
-import { holdsUnsaved } from '@/lib/unsaved'
+import { hasGoneOn, holdsUnsaved } from '@/lib/unsaved'
 
 /** Milliseconds, as in the main frame. */
 const interval = 30_000
@@ -29,7 +29,7 @@ export function ownSession(formUser: () => string) {
     }
   }
 
-  const followUser = userFollower(() => holdsUnsaved(window))
+  const followUser = userFollower(() => holdsUnsaved(window) || hasGoneOn(window))
 
   /** A lost session shows with the next request. */
   async function follow(): Promise<void> {
