@@ -1,7 +1,7 @@
 import { isOn } from '../../common/design'
 import { obstacleAdvice } from '../../common/flow/obstacles'
 import { say, typed, type Words } from '../../common/sentence'
-import { colleagues, hasLeft } from '../company/colleagues'
+import { hasLeft } from '../company/colleagues'
 import { findModel } from '../company/company'
 import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
@@ -257,14 +257,18 @@ export function urge(
   return task
 }
 
-/** In the order in which they were chosen: signers may be asked one after another. */
+/**
+ * In the order in which they were chosen: signers may be asked one after another. Somebody may have left since, and whoever
+ * chose them hears so before anything happens without them.
+ */
 export function knownPeople(db: Db, codes: string[]): string[] {
-  return db
-    .all<{ code: string }>(
-      `select code from json_each(?) join ${colleagues} on code = value group by code order by min(key)`,
-      JSON.stringify(codes),
-    )
-    .map(({ code }) => code)
+  const people = db.all<{ code: string; name: string; kind: string }>(
+    'select code, name, kind from json_each(?) join people on code = value group by code order by min(key)',
+    JSON.stringify(codes),
+  )
+  const left = people.filter(({ kind }) => kind === 'gone').map(({ name }) => typed(name))
+  if (left.length) refuse(say`${left}已离职，请从所选人员中去掉`)
+  return people.map(({ code }) => code)
 }
 
 function chosenPeople(db: Db, codes: string[]): string[] {

@@ -576,6 +576,14 @@ it('asks chosen people in the order in which they were chosen', () => {
   expect(knownPeople(db, ['zhangwei', 'nobody', 'chenhai', 'zhangwei'])).toEqual(['zhangwei', 'chenhai'])
 })
 
+it('does nothing without those among the chosen who have left since', async () => {
+  db.run("update people set kind = 'gone' where code = 'songyu'")
+  const forwarded = { formid: 'request', keyid: 'request-1', memo: '看', to: 'chenhai,songyu' }
+  const reply = await call('admin', 'sysrun_savecirculate', forwarded)
+  db.run("update people set kind = 'inner' where code = 'songyu'")
+  expect(reply).toMatchObject({ bsuc: false, msg: '宋雨已离职，请从所选人员中去掉' })
+})
+
 const model = findModel(db, 'request')
 const flowOf = (
   data: object,

@@ -129,7 +129,7 @@ it('what waits for somebody who has left is named by the start, and handed over 
   }
   expect([await offered('dengtao'), await offered('hejun')]).toEqual([[], ['huangbo']])
   expect(await handOver('dengtao', 'wufang')).toContain('只有管理员')
-  expect(await handOver('hejun', 'lina')).toBe('请选择人员')
+  expect(await handOver('hejun', 'lina')).toBe('李娜娜已离职，请从所选人员中去掉')
   expect(await handOver('hejun', 'wufang')).toBe('')
   expect(slipsIn(db).join()).not.toContain(title)
   expect(
