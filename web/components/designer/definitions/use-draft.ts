@@ -1,17 +1,14 @@
-import { computed, reactive } from 'vue'
-import { confirm } from '@/lib/messages'
-import { guardUnsaved } from '@/lib/unsaved-work'
+import { reactive } from 'vue'
 
 /** What an edit dialog changes: a copy, which no slip of the user loses. */
 export interface Draft<Definition> {
   record: Definition | undefined
   isOpen: boolean
-  readonly isChanged: boolean
+  /** For the dialog, which asks before it drops that. */
+  isChanged(): boolean
   /** Goes up with every record that is opened. */
   count: number
   edit(record: Definition): void
-  /** For the dialog's close mark. */
-  beforeClose(close: () => void): Promise<void>
 }
 
 /** What comes from a test run is nothing that the user would miss. */
@@ -25,7 +22,7 @@ export function useDraft<Definition extends object>(result?: keyof Definition): 
   const draft = reactive({
     record: undefined,
     isOpen: false,
-    isChanged: computed((): boolean => draft.isOpen && text() !== opened),
+    isChanged: () => text() !== opened,
     count: 0,
     edit(record: Definition) {
       draft.record = record
@@ -33,11 +30,6 @@ export function useDraft<Definition extends object>(result?: keyof Definition): 
       opened = text()
       draft.isOpen = true
     },
-    async beforeClose(close: () => void) {
-      if (!draft.isChanged || (await confirm('内容尚未保存，确定要放弃吗？', '放弃'))) close()
-    },
   }) as Draft<Definition>
-
-  guardUnsaved(() => draft.isChanged)
   return draft
 }
