@@ -53,4 +53,8 @@ test('what was drawn is taken back step by step, and what nodes were set to sinc
   page.touch()
   page.undo()
   expect(shown()).toEqual(['总经理 1,1'])
+  page.restart()
+  expect(shown()).toEqual([])
+  page.undo()
+  expect(shown()).toEqual(['总经理 1,1'])
 })

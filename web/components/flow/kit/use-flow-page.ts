@@ -8,7 +8,7 @@ import { getLang, getPhrase } from '@/lib/translation'
 import { guardPage } from '@/lib/unsaved-work'
 import type { SentSave } from '@/components/designer/core/stamped-saves'
 import { createStoredDocument } from '@/components/designer/core/stored-document'
-import { drawnSteps, type Drawing } from './drawing'
+import { drawingOf, drawnSteps, type Drawing } from './drawing'
 import { flowOfText, storedFlow } from './stored-flow'
 
 interface FlowStore<NodeMeta, LinkMeta> {
@@ -96,8 +96,9 @@ export function useFlowPage<NodeMeta, LinkMeta>({
 
     /** Begins anew; the stored flow stays until the next save. */
     restart() {
+      const before = drawingOf(graph.value as FlowGraph)
       graph.value = live(blank())
-      touch()
+      touch(before)
     },
 
     extend(side: 'width' | 'height') {
