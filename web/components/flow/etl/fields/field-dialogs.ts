@@ -15,20 +15,6 @@ import {
   setUnionField,
 } from './refreshes'
 
-/** The page's flags: a dialog is open as long as its own is on. */
-export type FieldFlag =
-  | 'linkVisible'
-  | 'tbFieldVisible'
-  | 'unionFieldVisible'
-  | 'sumFieldVisible'
-  | 'sortFieldVisible'
-  | 'filterVisible'
-  | 'tbFieldVisible1'
-  | 'apiFieldVisible'
-  | 'excelFieldVisible'
-  | 'csvFieldVisible'
-  | 'dataFieldVisible'
-
 export interface FieldDialog {
   title: string
   /** The nodes whose settings it shows. */
@@ -55,8 +41,8 @@ const { ticks, place, order, shown, text, title, shownTitle, type, shownType, di
 const writtenCols = [ticks, order, text('fieldname', '字段名称', '170%'), type, title]
 const written = { list: 'fields', adds: true } as const
 
-export const dialogs: Record<FieldFlag, FieldDialog> = {
-  linkVisible: {
+const dialogs: readonly FieldDialog[] = [
+  {
     title: '关联设定',
     kinds: ['link', 'link1'],
     form: 'join',
@@ -74,7 +60,7 @@ export const dialogs: Record<FieldFlag, FieldDialog> = {
       shownTitle,
     ],
   },
-  tbFieldVisible: {
+  {
     title: '字段设定-表',
     kinds: ['tablein', 'sqlin', 'prod'],
     grid: 'tbfields',
@@ -91,7 +77,7 @@ export const dialogs: Record<FieldFlag, FieldDialog> = {
       digits,
     ],
   },
-  unionFieldVisible: {
+  {
     title: '字段设定-表合并',
     kinds: ['union', 'union1'],
     grid: 'tbfields',
@@ -100,7 +86,7 @@ export const dialogs: Record<FieldFlag, FieldDialog> = {
     refresh: refreshUnion,
     cols: [ticks, place, order, shown('fieldname', '字段名', '200%'), shownType, shownTitle],
   },
-  sumFieldVisible: {
+  {
     title: '聚合设定',
     kinds: ['sum', 'sum1'],
     grid: 'sumfields',
@@ -125,7 +111,7 @@ export const dialogs: Record<FieldFlag, FieldDialog> = {
       ]),
     ],
   },
-  sortFieldVisible: {
+  {
     title: '排序设定',
     kinds: ['sort', 'sort1'],
     grid: 'sortfields',
@@ -145,7 +131,7 @@ export const dialogs: Record<FieldFlag, FieldDialog> = {
       ]),
     ],
   },
-  filterVisible: {
+  {
     title: '过滤设定',
     kinds: ['filter'],
     form: 'filter',
@@ -160,7 +146,7 @@ export const dialogs: Record<FieldFlag, FieldDialog> = {
       shownTitle,
     ],
   },
-  tbFieldVisible1: {
+  {
     title: '字段映射',
     kinds: ['tableout'],
     grid: 'tbfields1',
@@ -177,14 +163,14 @@ export const dialogs: Record<FieldFlag, FieldDialog> = {
       column.tick('bkey', '主键', 64, ''),
     ],
   },
-  apiFieldVisible: {
+  {
     ...written,
     title: 'API字段列表',
     kinds: ['webapiin'],
     grid: 'apifieldsconfig',
     cols: writtenCols,
   },
-  excelFieldVisible: {
+  {
     ...written,
     title: 'Excel字段列表',
     kinds: ['excelin', 'csvin'],
@@ -192,7 +178,7 @@ export const dialogs: Record<FieldFlag, FieldDialog> = {
     grid: 'apifieldsconfig',
     cols: [...writtenCols, text('fieldtitle1', 'Excel字段名', '190%')],
   },
-  csvFieldVisible: {
+  {
     title: '字段设置',
     kinds: ['excelout', 'csvout'],
     grid: 'tbfields1',
@@ -207,7 +193,7 @@ export const dialogs: Record<FieldFlag, FieldDialog> = {
       digits,
     ],
   },
-  dataFieldVisible: {
+  {
     title: '字段设置',
     kinds: ['dataout'],
     grid: 'tbfields1',
@@ -224,9 +210,8 @@ export const dialogs: Record<FieldFlag, FieldDialog> = {
       digits,
     ],
   },
-}
+]
 
-export const fieldFlags = Object.keys(dialogs) as FieldFlag[]
-
-export const flagOf = ({ name }: EtlMeta): FieldFlag | undefined =>
-  fieldFlags.find((flag) => dialogs[flag].kinds.includes(name))
+/** The dialog that belongs to the kind of a node. */
+export const dialogOf = ({ name }: EtlMeta): FieldDialog | undefined =>
+  dialogs.find(({ kinds }) => kinds.includes(name))

@@ -38,22 +38,22 @@ it('takes back what the dialog has changed, and nothing that was typed beside it
   const { nodeData: sum } = open('s')
   sum.alias = 'typed'
   page.openFieldDialog()
-  expect(page.sumFieldVisible).toBe(true)
+  expect(page.fieldsVisible).toBe(true)
   await page.toolbarclick('bt_refresh')
   expect(page.draft.settings.fields).toHaveLength(2)
-  page.sumFieldVisible = false
+  page.fieldsVisible = false
   expect(sum).toMatchObject({ alias: 'typed', fields: [] })
   expect(page.flow.isUnsaved).toBe(false)
 
   page.openFieldDialog()
   await page.toolbarclick('bt_refresh')
   page.saveFields()
-  expect(page.openFlag).toBe('sumFieldVisible')
+  expect(page.fieldsVisible).toBe(true)
   const [city, total] = page.draft.settings.fields as [FieldRecord, FieldRecord]
   Object.assign(city, { bgroup: '1', sys_zolvaguid: 'x', sys_zolvaflag: '' })
   total.sumtype = 'sum'
   page.saveFields()
-  expect(page.openFlag).toBeUndefined()
+  expect(page.fieldsVisible).toBe(false)
   expect(sum.fields).toMatchObject([{ fieldname: 'city', bgroup: '1' }, { sumtype: 'sum' }])
   // The marks of the grid are no settings.
   expect(JSON.stringify(sum)).not.toContain('sys_zolva')
@@ -64,7 +64,7 @@ it('edits the list of an output until it is confirmed', async () => {
   const { nodeData: output } = open('o')
   page.openFieldDialog()
   await page.toolbarclick('bt_addrow')
-  page.csvFieldVisible = false
+  page.fieldsVisible = false
   expect(output.fields).toEqual([])
 
   page.openFieldDialog()
@@ -85,7 +85,7 @@ it.each(['left', 'opened again'])('drops columns that come after their dialog wa
   let answer: (reply: unknown) => void = () => undefined
   vi.mocked(callOperation).mockReturnValue(new Promise((resolve) => (answer = resolve)))
   const refreshed = page.toolbarclick('bt_refresh')
-  page.tbFieldVisible = false
+  page.fieldsVisible = false
   if (how === 'opened again') page.openFieldDialog()
   answer({ bsuc: true, result: [{ cfieldname: 'id', cdbtype: 'number' }] })
   await refreshed

@@ -1,4 +1,4 @@
-import { computed, toRaw } from 'vue'
+import { toRaw } from 'vue'
 import { settingFaults } from '@common/etl/field-checks'
 import { newField, type SchemaColumn } from '@common/etl/field-lists'
 import { maintablechange } from '@common/etl/joins'
@@ -10,12 +10,12 @@ import { toast } from '@/lib/messages'
 import { getLang } from '@/lib/translation'
 import type { HostFeature, Row } from '@/components/host/host'
 import type { EtlPage } from '../page'
-import { dialogs, fieldFlags, flagOf, type FieldFlag } from './field-dialogs'
+import { dialogOf } from './field-dialogs'
 import { getSchema } from './refreshes'
 
-/** The dialogs in which nodes get their fields, joins and filters. One is open at a time. */
-export interface FieldDialogs extends Record<FieldFlag, boolean> {
-  readonly openFlag: FieldFlag | undefined
+/** The dialog in which a node gets its fields, joins or filters. */
+export interface FieldDialogs {
+  fieldsVisible: boolean
   /** The rows last ticked in any grid of fields. */
   selection: Row[]
   /** Columns of the table that the open node writes to. */
@@ -35,8 +35,6 @@ export interface FieldDialogs extends Record<FieldFlag, boolean> {
   maintablechange(): void
 }
 
-const allClosed = Object.fromEntries(fieldFlags.map((flag) => [flag, false])) as Record<FieldFlag, boolean>
-
 const originOf = ({ orifieldname, fieldname }: FieldRecord) => orifieldname || fieldname
 
 /** Who refreshes a list reads which settings that costs; "取 消" brings them back. */
@@ -50,40 +48,40 @@ export const fieldDialogs: HostFeature<FieldDialogs, EtlPage> = (page) => {
   const tell = ({ text, tone }: LinkFault) => toast[tone](asMarkup(getLang(text)))
 
   return {
-    ...allClosed,
-    openFlag: computed(() => fieldFlags.find((flag) => page[flag])),
+    fieldsVisible: false,
     selection: [],
     targetcolumns: [],
     openFieldDialog() {
-      const flag = flagOf(page.nodeData)
-      if (!flag) return
-      const { keys, list, open } = dialogs[flag]
+      const dialog = dialogOf(page.nodeData)
+      if (!dialog) return
+      const { keys, list, open } = dialog
       const node = page.editNode(keys ?? [list])
       if (!node) return
       const fault = open?.(page, node)
       if (fault) return tell(fault)
       node.meta[list] ??= []
       page.selection = []
-      page[flag] = true
+      page.fieldsVisible = true
     },
     saveFields() {
-      const flag = page.openFlag
-      if (!flag) return
+      if (!page.fieldsVisible) return
       const faults = settingFaults(page.draft.settings)
       if (faults.length) return faults.forEach(tell)
       page.keepDraft()
-      page[flag] = false
+      page.fieldsVisible = false
     },
     getSchema: () => getSchema(page),
     async toolbarclick(button) {
       const node = page.editedNode()
-      if (!page.openFlag || !node) return
-      const { list, refresh } = dialogs[page.openFlag]
+      const dialog = node && dialogOf(node.meta)
+      if (!page.fieldsVisible || !dialog) return
+      const { list, refresh } = dialog
       const fields = (node.meta[list] ??= [])
       if (button === 'bt_refresh') {
         await refresh?.(page, node)
         // It may have been left meanwhile.
-        if (page.openFlag && page.draft.settings === node.meta) tellRemoved(fields, node.meta[list] ?? [])
+        if (page.fieldsVisible && page.draft.settings === node.meta)
+          tellRemoved(fields, node.meta[list] ?? [])
       }
       if (button === 'bt_addrow') fields.push(newField(fields))
       if (button === 'bt_delrow') {
@@ -94,10 +92,9 @@ export const fieldDialogs: HostFeature<FieldDialogs, EtlPage> = (page) => {
     selectionChange(rows) {
       page.selection = rows
     },
-    cellclickevent: ({ bgroup }, { property }) =>
-      !page.sumFieldVisible || property !== 'sumtype' || bgroup !== '1',
+    cellclickevent: ({ bgroup }, { property }) => property !== 'sumtype' || bgroup !== '1',
     cellvaluechanged1(row, field, value) {
-      if (page.sumFieldVisible && field === 'bgroup' && value === '1') row.sumtype = ''
+      if (field === 'bgroup' && value === '1') row.sumtype = ''
     },
     maintablechange() {
       const { settings } = page.draft
