@@ -5,6 +5,7 @@ import { lazyView } from '@/lib/lazy-view'
 import { confirm } from '@/lib/messages'
 import type { Designer } from './core/designer'
 import type { DesignTool } from './core/kind'
+import { openGlobalStyles, openPreview } from './core/open-page'
 
 export interface Tool {
   text: string
@@ -27,7 +28,7 @@ export const designTools: Record<DesignTool, Tool> = {
     dialog: lazyView(() => import('./dialogs/CopyForm.vue')),
   },
   rights: { text: '按钮权限分配', icon: Key, dialog: lazyView(() => import('./dialogs/ButtonRights.vue')) },
-  css: { text: '全局样式', icon: Theme, run: () => openWindow('go.htm#/css') },
+  css: { text: '全局样式', icon: Theme, run: openGlobalStyles },
   style: { text: '窗体样式', icon: Edit, dialog: lazyView(() => import('./dialogs/FormStyle.vue')) },
   help: { text: '功能说明', icon: Question, dialog: lazyView(() => import('./dialogs/HelpText.vue')) },
   states: { text: '按钮状态机', icon: Flow, dialog: lazyView(() => import('./dialogs/ButtonStates.vue')) },
@@ -47,10 +48,5 @@ export async function preView(designer: Designer): Promise<void> {
   if (!(await offerSave(designer, '预览只显示已保存的内容，是否先保存？'))) return
   // Nothing could be shown.
   if (designer.loadState === 'new') return
-  const client = location.href.includes('zolva') ? '../zolva/go.htm' : '../'
-  openWindow(`${client}#${kind.preview}?formid=${addressPart(formid)}`)
-}
-
-function openWindow(address: string): void {
-  window.open(address, '_blank', 'noopener')
+  openPreview(`${kind.preview}?formid=${addressPart(formid)}`)
 }
