@@ -1,7 +1,6 @@
 import type { AnyNode } from 'acorn'
 import { lastName, parseScript, partsOf } from '@common/script-nodes'
 import { isOn, type ControlDescriptor, type FormDesign } from '@common/design'
-import { shows } from '@/components/host/bodies'
 import { textOf } from '@/lib/format/text'
 import { scriptFault } from '@/lib/scripts/compile'
 import { isBroken } from '@/lib/scripts/events'
@@ -10,7 +9,7 @@ import type { DataSource } from './data-source'
 import { isVisibility, type DesignScript } from './design-scripts'
 import { isFilledBy } from './lost-sources'
 import { controlsIn, titleOf } from './tree'
-import { storedFields, textAbout } from './unstored-fields'
+import { headFields, rowFields, textAbout } from './unstored-fields'
 
 /** Scripts that run, and don't do what their designer meant. */
 export function slipsIn(
@@ -114,7 +113,7 @@ function isWritten(asked: AnyNode | null | undefined): boolean {
 
 /** The fields of the record that scripts and watches ask for, and that neither its model nor anything in the design brings. */
 function strangeFields(design: FormDesign, dataSources: readonly DataSource[]): string[] {
-  const fields = storedFields(dataSources.filter(({ type }) => type === 'vohead'))
+  const fields = headFields(dataSources)
   if (!fields) return []
   const sources = new Set(
     dataSources.flatMap(({ sourcecode, dscode }) => [sourcecode, dscode]).map((code) => code.toLowerCase()),
@@ -134,9 +133,7 @@ function strangeFields(design: FormDesign, dataSources: readonly DataSource[]): 
 /** The same of the lines of a record, which the scripts of their grid know as `row`. */
 function strangeColumns(design: FormDesign, dataSources: readonly DataSource[]): string[] {
   return [...controlsIn(design.list)].flatMap((grid) => {
-    const fields = storedFields(
-      dataSources.filter(({ type, sourcecode }) => type === 'vobody' && shows(grid, sourcecode)),
-    )
+    const fields = rowFields(grid, dataSources)
     if (grid.type !== 'table' || !fields) return []
     const asked = textIn(grid).matchAll(/\brow\.(\p{L}[\p{L}\p{N}_]*)(?![\p{L}\p{N}_$(])/gu)
     return Array.from(asked, ([, name = '']) => name).filter(

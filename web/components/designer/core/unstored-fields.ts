@@ -27,27 +27,22 @@ export function findUnstored(
   controls: readonly ControlDescriptor[],
   dataSources: readonly DataSource[],
 ): ControlDescriptor[] {
-  const rowFields = (control: ControlDescriptor) =>
-    storedFields(
-      dataSources.filter(({ type, sourcecode }) => type === 'vobody' && shows(control, sourcecode)),
-    )
-
   const isLostFilter = lostFilters(dataSources)
 
   function* walk(list: readonly ControlDescriptor[], fields: Fields): Generator<ControlDescriptor> {
     for (const control of list) {
       if (control.type === 'table') {
-        const known = rowFields(control)
+        const known = rowFields(control, dataSources)
         yield* (control.cols ?? []).filter((column) => holdsData(column) && lacks(known, column))
         continue
       }
       if (isOn(control.isfilter) ? isLostFilter(control) : isInput(control) && lacks(fields, control))
         yield control
-      const inside = repeatsRows(control) ? rowFields(control) : fields
+      const inside = repeatsRows(control) ? rowFields(control, dataSources) : fields
       for (const children of childLists(control)) yield* walk(children, inside)
     }
   }
-  return [...walk(controls, storedFields(dataSources.filter(({ type }) => type === 'vohead')))]
+  return [...walk(controls, headFields(dataSources))]
 }
 
 /** The inputs and columns whose reference has names without a partner, or would fill fields that there aren't. */
@@ -67,7 +62,7 @@ export function withLostPairs(
   const rowInputs = rowControls(all)
   const head = all.filter((control) => control.type && !rowInputs.has(control))
   return [
-    ...head.filter(isLost(head, storedFields(dataSources.filter(({ type }) => type === 'vohead')))),
+    ...head.filter(isLost(head, headFields(dataSources))),
     ...head.flatMap((grid) => {
       const rows = dataSources.filter(({ type, sourcecode }) => type === 'vobody' && shows(grid, sourcecode))
       const { cols = [] } = grid
@@ -127,6 +122,14 @@ export function storedFields(tables: readonly DataSource[]): Fields {
   )
   return fields.length ? new Set([...commonFields, ...fields]) : undefined
 }
+
+/** The fields of the record itself. */
+export const headFields = (dataSources: readonly DataSource[]): Fields =>
+  storedFields(dataSources.filter(({ type }) => type === 'vohead'))
+
+/** The fields of the lines that a control edits. */
+export const rowFields = (control: ControlDescriptor, dataSources: readonly DataSource[]): Fields =>
+  storedFields(dataSources.filter(({ type, sourcecode }) => type === 'vobody' && shows(control, sourcecode)))
 
 /** "product$category" shows what a reference knows. */
 function lacks(fields: Fields, { field }: ControlDescriptor): boolean {
