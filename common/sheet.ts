@@ -25,6 +25,8 @@ export interface SheetHead {
   /** The sheet's name. */
   name: string
   titles: readonly (readonly string[])[]
+  /** Of the letters of all titles, where that isn't 11. */
+  titleSize?: number
   /** Cells of the first row that become one, by their first and last place. */
   merges: readonly { from: number; to: number }[]
   /** In pixels. */
@@ -38,10 +40,10 @@ export interface SheetHead {
 }
 
 interface EntryColumn {
-  /** The colour of its title. */
-  fill: string
-  /** What it takes, as a comment on its title. */
-  comment: string
+  /** The colour of its title, where that isn't the one of all titles. */
+  fill?: string
+  /** What it takes, as a comment on its title. Only the first sheet of a file has them. */
+  comment?: string
 }
 
 export interface SheetPart {
@@ -83,10 +85,17 @@ const titleColours = { text: 'FFFFFF', fill: '409EFF' }
 /** Lower numbers are those of the formats that programs bring along. */
 const firstOwnFormat = 164
 
-/** Makes an .xlsx file; the bytes go out as they come. */
+/** The type of the file that comes of it. */
+export const sheetFileType = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'
+
+/**
+ * Makes an .xlsx file; the bytes go out as they come. Its rows stand on the first sheet. The others have titles alone, for
+ * people to fill in.
+ */
 export function writeSheet(
-  { name, titles, merges, widths, formats = [], notes, entry = [] }: SheetHead,
+  head: SheetHead,
   send: (bytes: Uint8Array) => void,
+  others: readonly SheetHead[] = [],
 ): SheetWriter {
   const zip = new Zip((error, bytes) => {
     if (error) throw error
@@ -101,30 +110,42 @@ export function writeSheet(
     zip.add(file)
     return file
   }
+  const openSheet = (number: number) => open(`xl/worksheets/sheet${number}.xml`)
 
-  const comments = entry.map(({ comment }) => comment)
+  const { notes, entry = [] } = head
+  const comments = entry.map(({ comment = '' }) => comment)
   const hasComments = comments.some(Boolean)
-  const files = packageFiles(notes ? [name, notes.name] : [name], hasComments ? commentTypes : '')
+  const names = [head, ...others, ...(notes ? [notes] : [])].map(({ name }) => name)
+  const files = packageFiles(names, hasComments ? commentTypes : '')
   for (const [path, content] of Object.entries(files)) addFile(path, content)
-  if (notes) addFile('xl/worksheets/sheet2.xml', noteSheet(notes.lines))
+  if (notes) addFile(`xl/worksheets/sheet${names.length}.xml`, noteSheet(notes.lines))
 
-  const letters = widths.map((_width, place) => columnLetters(place))
-  const ownFormats = [...new Set(formats.filter((format) => format !== undefined))]
-  const formatNumbers = formats.map((format) => (format ? firstOwnFormat + ownFormats.indexOf(format) : 0))
-  const styles = new Map<string, number>()
-  const styleOf = (part: StyledPart, column: number, { text = '', fill = '' }: CellColours = {}): number => {
-    const format = (part !== 'title' && formatNumbers[column]) || 0
-    const key = [part, colour(text, '000000'), colour(fill, 'FFFFFF'), format].join()
-    const known = styles.get(key) ?? styles.size + 1
-    styles.set(key, known)
-    return known
+  const styles = styleTable()
+  for (const [place, other] of others.entries()) beginSheet(openSheet(place + 2), other, styles).end()
+  const sheet = beginSheet(openSheet(1), head, styles)
+  return {
+    add: sheet.add,
+    finish() {
+      sheet.end(hasComments ? '<legacyDrawing r:id="rId1"/>' : '')
+      const more = hasComments ? commentFiles(comments) : {}
+      for (const [path, content] of Object.entries(more)) addFile(path, content)
+      addFile('xl/styles.xml', styles.sheet(head.titleSize))
+      zip.end()
+    },
   }
-  const titleStyles = widths.map((_width, column) =>
-    styleOf('title', column, { ...titleColours, ...(entry[column] && { fill: entry[column].fill }) }),
-  )
+}
+
+/** Writes the titles of a sheet, and then its rows as they come. `end` takes what stands behind them. */
+function beginSheet(
+  file: ZipDeflate,
+  { titles, merges, widths, formats = [], entry = [] }: SheetHead,
+  styles: ReturnType<typeof styleTable>,
+) {
+  const letters = widths.map((_width, place) => columnLetters(place))
+  const styleOf = (part: StyledPart, column: number, colours?: CellColours) =>
+    styles.numberOf(part, part === 'title' ? undefined : formats[column], colours)
   const plain = widths.map((_width, column) => styleOf('cell', column))
 
-  const sheet = open('xl/worksheets/sheet1.xml')
   let count = 0
   const write = (rows: SheetPart['rows'], style: (row: number, column: number) => number) => {
     let text = ''
@@ -136,7 +157,7 @@ export function writeSheet(
       }
       text += '</row>'
     }
-    sheet.push(strToU8(text))
+    file.push(strToU8(text))
   }
 
   const columns = widths.map((width, place) => {
@@ -145,31 +166,51 @@ export function writeSheet(
     const style = entry.length ? ` style="${styleOf('column', place)}"` : ''
     return `<col min="${place + 1}" max="${place + 1}" width="${characters}"${style} customWidth="1"/>`
   })
+  const cols = columns.length ? `<cols>${columns.join('')}</cols>` : ''
   const pane = `<pane ySplit="${titles.length}" topLeftCell="A${titles.length + 1}" activePane="bottomLeft" state="frozen"/>`
-  sheet.push(
+  file.push(
     strToU8(
-      `${declaration}<worksheet ${main} xmlns:r="${relations}"><sheetViews><sheetView workbookViewId="0">${pane}</sheetView></sheetViews><cols>${columns.join('')}</cols><sheetData>`,
+      `${declaration}<worksheet ${main} xmlns:r="${relations}"><sheetViews><sheetView workbookViewId="0">${pane}</sheetView></sheetViews>${cols}<sheetData>`,
     ),
   )
-  write(titles, (_row, column) => titleStyles[column] ?? 0)
+  write(titles, (row, column) => {
+    const fill = row === titles.length - 1 ? entry[column]?.fill : undefined
+    return styleOf('title', column, { ...titleColours, ...(fill && { fill }) })
+  })
 
   return {
-    add({ rows, colours }) {
+    add({ rows, colours }: SheetPart): void {
       write(rows, (row, column) => {
         const own = colours?.get(`${row},${column}`)
         return own ? styleOf('cell', column, own) : (plain[column] ?? 0)
       })
     },
-    finish() {
+    end(more = ''): void {
       const areas = merges.map(({ from, to }) => `<mergeCell ref="${letters[from]}1:${letters[to]}1"/>`)
       const merged = areas.length ? `<mergeCells count="${areas.length}">${areas.join('')}</mergeCells>` : ''
-      const boxes = hasComments ? '<legacyDrawing r:id="rId1"/>' : ''
-      sheet.push(strToU8(`</sheetData>${merged}${boxes}</worksheet>`), true)
-      const more = hasComments ? commentFiles(comments) : {}
-      for (const [path, content] of Object.entries(more)) addFile(path, content)
-      addFile('xl/styles.xml', styleSheet([...styles.keys()], ownFormats))
-      zip.end()
+      file.push(strToU8(`</sheetData>${merged}${more}</worksheet>`), true)
     },
+  }
+}
+
+/** The styles of all cells of a file. */
+function styleTable() {
+  const formats: string[] = []
+  const styles = new Map<string, number>()
+
+  function formatNumber(format: string | undefined): number {
+    if (!format) return 0
+    if (!formats.includes(format)) formats.push(format)
+    return firstOwnFormat + formats.indexOf(format)
+  }
+  return {
+    numberOf(part: StyledPart, format?: string, { text = '', fill = '' }: CellColours = {}): number {
+      const key = [part, colour(text, '000000'), colour(fill, 'FFFFFF'), formatNumber(format)].join()
+      const known = styles.get(key) ?? styles.size + 1
+      styles.set(key, known)
+      return known
+    },
+    sheet: (titleSize?: number) => styleSheet([...styles.keys()], formats, titleSize),
   }
 }
 
@@ -199,11 +240,13 @@ function colour(digits: string, usual: string): string {
 type StyledPart = 'title' | 'cell' | 'column'
 
 /** Style 0 is nothing's; the others are each a part, a text colour, a fill colour and a format's number. */
-function styleSheet(styles: readonly string[], ownFormats: readonly string[]): string {
+function styleSheet(styles: readonly string[], ownFormats: readonly string[], titleSize = 11): string {
   const looks = styles.map((style) => style.split(','))
-  const font = (text: string, more = '') =>
-    `<font>${more}<sz val="11"/><color rgb="FF${text}"/><name val="Calibri"/></font>`
-  const fonts = looks.map(([part, text = '']) => font(text, part === 'title' ? '<b/>' : ''))
+  const font = (text: string, size = '<sz val="11"/>') =>
+    `<font>${size}<color rgb="FF${text}"/><name val="Calibri"/></font>`
+  const fonts = looks.map(([part, text = '']) =>
+    font(text, part === 'title' ? `<b/><sz val="${titleSize}"/>` : undefined),
+  )
   const fills = looks.map(
     ([, , fill = '']) =>
       `<fill><patternFill patternType="solid"><fgColor rgb="FF${fill}"/><bgColor indexed="64"/></patternFill></fill>`,

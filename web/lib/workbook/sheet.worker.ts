@@ -1,4 +1,4 @@
-import { writeSheet, type SheetHead, type SheetPart, type SheetWriter } from '@common/sheet'
+import { sheetFileType, writeSheet, type SheetHead, type SheetPart, type SheetWriter } from '@common/sheet'
 
 export type SheetOrder = { head: SheetHead } | { part: SheetPart } | 'finish'
 export type SheetAnswer = { file: Blob } | { failure: string } | 'next'
@@ -10,8 +10,7 @@ const pieces: Uint8Array<ArrayBuffer>[] = []
 function take(order: SheetOrder): SheetAnswer {
   if (order === 'finish') {
     writer?.finish()
-    const type = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet'
-    return { file: new Blob(pieces, { type }) }
+    return { file: new Blob(pieces, { type: sheetFileType }) }
   }
   if ('head' in order) writer = writeSheet(order.head, (bytes) => pieces.push(new Uint8Array(bytes)))
   else writer?.add(order.part)

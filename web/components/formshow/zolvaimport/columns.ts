@@ -2,9 +2,9 @@ import { isOn, type GridColumn, type TableDescriptor } from '@common/design'
 import { fieldOf } from '@common/fields/field'
 import { asText } from '@common/heard'
 import { say } from '@common/sentence'
+import type { SheetHead } from '@common/sheet'
 import type { FieldInfo } from '@common/wire/import-fields'
 import { getLang } from '@/lib/translation'
-import type { HeaderCell, HeaderSheet } from '@/lib/workbook'
 
 /** What users fill in: the template has these columns, and they tell how a sheet's header is built. */
 export function exportedColumns({ cols }: TableDescriptor, fields: readonly FieldInfo[]): GridColumn[] {
@@ -30,29 +30,30 @@ export function labelFault(columns: readonly GridColumn[]): string {
   return ''
 }
 
-const defaultFill = '409EFF'
 const requiredFill = '55B54E'
-const cell = (text: string, fill = defaultFill): HeaderCell => ({ text, fill })
+const titleSize = 10
+/** In pixels, as programs have it. */
+const defaultWidth = 64
 
 /** One row of labels, and above it one of the upper headers when any column has one. */
-export function gridSheet(name: string, columns: readonly GridColumn[]): HeaderSheet {
-  const labels = columns.map((column) =>
-    cell(getLang(labelOf(column)), column.allownull === true ? defaultFill : requiredFill),
-  )
+export function gridSheet(name: string, columns: readonly GridColumn[]): SheetHead {
+  const labels = columns.map((column) => getLang(labelOf(column)))
   const parents = columns.map((column) => getLang(parentOf(column)))
   const isDouble = parents.some(Boolean)
   return {
     name,
-    rows: isDouble ? [parents.map((parent) => cell(parent)), labels] : [labels],
-    merges: isDouble ? equalRuns(parents).map((run) => ({ row: 0, ...run })) : [],
-    widths: columns.map(({ width }) => Number.parseFloat(String(width)) / 1.5 || undefined),
+    titles: isDouble ? [parents, labels] : [labels],
+    titleSize,
+    merges: isDouble ? equalRuns(parents) : [],
+    widths: columns.map(({ width }) => Number.parseFloat(String(width)) / 1.5 || defaultWidth),
+    entry: columns.map(({ allownull }) => (allownull === true ? {} : { fill: requiredFill })),
   }
 }
 
 /** For a body that no grid shows. */
-export function fieldSheet(name: string, fields: readonly FieldInfo[]): HeaderSheet {
-  const rows = [fields.map(({ cdescription }) => cell(getLang(cdescription)))]
-  return { name, rows, merges: [], widths: [] }
+export function fieldSheet(name: string, fields: readonly FieldInfo[]): SheetHead {
+  const titles = [fields.map(({ cdescription }) => getLang(cdescription))]
+  return { name, titles, titleSize, merges: [], widths: fields.map(() => defaultWidth) }
 }
 
 /** Neighbours with the same text, two or more. */

@@ -14,7 +14,7 @@ import { alertBox, toast } from '@/lib/messages'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { tellFailure } from '@/lib/tell-failure'
 import { getLang, inEveryLanguage, listed } from '@/lib/translation'
-import { readWorkbook, sheetNames, unreadable, writeHeaders, type Sheet } from '@/lib/workbook'
+import { readWorkbook, sheetNames, unreadable, writeTitles, type Sheet } from '@/lib/workbook'
 import type { BodyRow, FormHost, Row } from '@/components/host'
 import { gridOf, rowsOf, sourceOf } from '@/components/host/bodies'
 import type { CountedColumn } from '@/components/host/imports/batch-import'
@@ -255,13 +255,13 @@ export function createImporter(
         const known = bodies()
         const faults = known.flatMap(({ grid }) => (grid && labelFault(grid.exported)) || [])
         for (const fault of faults) toast.warning(asMarkup(fault))
-        if (faults.length || !known.length) return
+        if (faults.length) return
         const names = sheetNames(importer.arralias.map(({ ctabtitle }) => getLang(ctabtitle)))
-        const sheets = known.map(({ fields, grid }, place) => {
+        const [first, ...others] = known.map(({ fields, grid }, place) => {
           const name = names[place] ?? ''
           return grid ? gridSheet(name, grid.exported) : fieldSheet(name, fields)
         })
-        saveFile(`${getLang(title || '导入模板')}.xlsx`, await writeHeaders(sheets))
+        if (first) saveFile(`${getLang(title || '导入模板')}.xlsx`, await writeTitles(first, others))
       })
     },
 

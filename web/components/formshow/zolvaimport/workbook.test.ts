@@ -92,8 +92,12 @@ test('a template that was filled in comes back as rows of the grid', async () =>
   await imported.doExport()
   const workbook = await template()
   const sheet = workbook.getWorksheet('明细')
-  expect(sheet?.getRow(1).values).toEqual([undefined, '', '计划_一', '计划_一', '实际'])
+  expect(sheet?.getRow(1).values).toEqual([undefined, undefined, '计划_一', '计划_一', '实际'])
   expect(sheet?.model.merges).toEqual(['B1:C1'])
+  const fills = ['A1', 'A2', 'B2'].map((cell) => sheet?.getCell(cell).fill)
+  const [blue, green] = [{ argb: 'FF409EFF' }, { argb: 'FF55B54E' }]
+  expect(fills).toMatchObject([{ fgColor: blue }, { fgColor: green }, { fgColor: blue }])
+  expect(sheet?.getCell('A2').font).toMatchObject({ size: 10, bold: true })
   sheet?.addRow(['A1', 5, new Date(Date.UTC(2023, 2, 15)), '1,200'])
   sheet?.addRow([])
   sheet?.addRow([{ richText: [{ text: 'A' }, { text: '2' }] }, { formula: '1+1', result: 2 }, 45000, 'abc'])
