@@ -21,3 +21,19 @@ export function asText(words: Words): string {
 }
 
 export const heardSentence = (text: string): Sentence | undefined => sentences.get(text)
+
+/**
+ * Words as somebody reads them who has a table of translations; without one there they stay as they are. Where one Chinese
+ * text means several things, `context` tells which: the table has "撤销@drawing" beside "撤销".
+ */
+export function translated(
+  words: Words,
+  translationOf: (text: string) => string | undefined,
+  context = '',
+): string {
+  const translate = (text: string) => translationOf(text) || text
+  const inContext = context && translationOf(`${String(words)}@${context}`)
+  if (inContext) return inContext
+  const sentence = typeof words === 'string' ? heardSentence(words) : words
+  return sentence ? sentence.in(translate) : translate(String(words))
+}

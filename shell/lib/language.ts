@@ -1,4 +1,4 @@
-import { heardSentence } from '@common/heard'
+import { heardSentence, translated } from '@common/heard'
 import type { Words } from '@common/sentence'
 import { computed, ref, shallowRef } from 'vue'
 import { device } from '@shell/device'
@@ -35,11 +35,7 @@ function english(): string {
 
 /** The text in the user's language, or itself, as in the web client. Pages that show it follow a change of language. */
 export function getLang(words: Words, context = ''): string {
-  const translate = (text: string) => translationOf(text) || text
-  const inContext = context && translationOf(`${String(words)}@${context}`)
-  if (inContext) return inContext
-  const sentence = typeof words === 'string' ? heardSentence(words) : words
-  return sentence ? sentence.in(translate) : translate(String(words))
+  return translated(words, translationOf, context)
 }
 
 /** A text that somebody may have typed. It is only translated when the server has written it, and told its pieces. */

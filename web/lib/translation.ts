@@ -1,4 +1,4 @@
-import { heardSentence } from '@common/heard'
+import { heardSentence, translated } from '@common/heard'
 import { isRefused, type OpReply } from '@common/reply'
 import type { Words } from '@common/sentence'
 import { words as kitWords } from '@/kit/words'
@@ -34,17 +34,9 @@ export function setLanguage(code: unknown): void {
   document.documentElement.lang = dateLocale()
 }
 
-/**
- * A text in the current language, or the text itself when there is no translation. Where one Chinese text means several
- * things, `context` tells which: the table has "撤销@drawing" beside "撤销".
- */
+/** A text in the current language, or the text itself when there is no translation. See `translated` for the context. */
 export function getLang(words: Words, context = ''): string {
-  if (isChinese()) return String(words)
-  const translate = (text: string) => translationOf(text) || text
-  const inContext = context && translationOf(`${String(words)}@${context}`)
-  if (inContext) return inContext
-  const sentence = typeof words === 'string' ? heardSentence(words) : words
-  return sentence ? sentence.in(translate) : translate(String(words))
+  return isChinese() ? String(words) : translated(words, translationOf, context)
 }
 
 /** A text that somebody may have typed. It is only translated when the server has written it, and told its pieces. */
