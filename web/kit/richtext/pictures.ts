@@ -1,11 +1,11 @@
 import type Quill from 'quill'
 import type { Delta, Range } from 'quill'
+import { dataAddress, smallerPicture } from '../picture-files'
 
 /** Pictures that can stand in a text. */
 export const pictureTypes = ['image/png', 'image/jpeg', 'image/gif', 'image/webp']
 
 const largeFile = 1024 ** 2
-const longestEdge = 2000
 
 /**
  * Puts pictures into a text, unless the editor shows another one by then. Photos come smaller than cameras take them:
@@ -29,7 +29,7 @@ export async function insertPictures(
   quill.on('text-change', follow)
   try {
     const addresses = await Promise.all(
-      files.map(async (file) => addressOf(await smaller(file).catch(() => file))),
+      files.map(async (file) => dataAddress(await smaller(file).catch(() => file))),
     )
     // The editor doesn't know yet what is being composed, and would part it.
     while (quill.composition.isComposing && isShown()) await new Promise((later) => setTimeout(later, 50))
@@ -50,27 +50,8 @@ export async function insertPictures(
 /** What is written at the place of a picture comes behind it, but another picture has been chosen before. */
 const bringsPicture = ({ ops }: Delta) => ops.some(({ insert }) => typeof insert === 'object')
 
-async function smaller(file: File): Promise<Blob> {
+async function smaller(file: File): Promise<File> {
   // Animated ones would stand still.
   if (file.size < largeFile || file.type === 'image/gif') return file
-  const picture = await createImageBitmap(file)
-  const scale = Math.min(1, longestEdge / Math.max(picture.width, picture.height))
-  const canvas = document.createElement('canvas')
-  Object.assign(canvas, { width: picture.width * scale, height: picture.height * scale })
-  const pen = canvas.getContext('2d')
-  if (!pen) return file
-  pen.fillStyle = '#fff'
-  pen.fillRect(0, 0, canvas.width, canvas.height)
-  pen.drawImage(picture, 0, 0, canvas.width, canvas.height)
-  const drawn = await new Promise<Blob | null>((done) => canvas.toBlob(done, 'image/jpeg', 0.85))
-  return drawn && drawn.size < file.size ? drawn : file
-}
-
-function addressOf(picture: Blob): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader()
-    reader.onload = () => resolve(String(reader.result))
-    reader.onerror = () => reject(reader.error ?? new Error('无法读取图片'))
-    reader.readAsDataURL(picture)
-  })
+  return smallerPicture(file, { quality: 0.85, longest: 2000, type: 'image/jpeg' })
 }
