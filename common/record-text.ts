@@ -18,6 +18,15 @@ export function parseStrictRecord(text: string): unknown {
   return withoutUnsafeKeys(JSON.parse(text), text)
 }
 
+/** The record in a text that may be anything, such as the error page of a server in between: nothing where it is none. */
+export function recordIn<T = unknown>(text: string): T | undefined {
+  try {
+    return parseRecord<T>(text)
+  } catch {
+    return undefined
+  }
+}
+
 function withoutUnsafeKeys(parsed: unknown, text: string): unknown {
   if (mayHoldUnsafeKey.test(text)) dropUnsafeKeys(parsed)
   return parsed

@@ -1,6 +1,6 @@
 import { isOn } from '../../common/design'
 import { Fault } from '../../common/fault'
-import { parseRecord } from '../../common/record-text'
+import { recordIn } from '../../common/record-text'
 import { say, type Words } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import { whenFree } from '../core/database'
@@ -171,15 +171,7 @@ async function ask({ relayHosts: hosts }: ServerSettings, { address, fields }: W
   }
   const url = new URL(address)
   const { status, text } = await fetchOutside(url, request, { hosts, milliseconds: longestWait })
-  const answer = status < 400 ? readAnswer(text) : undefined
+  const answer = status < 400 ? recordIn<{ bsuc?: unknown; msg?: string } | null>(text) : undefined
   if (!answer) return refuse(say`${url.host} 的应答无效`)
   if (!isOn(answer.bsuc)) refuse(say`${url.host}：${shortened(answer.msg ?? '没有同意')}`)
-}
-
-function readAnswer(text: string): { bsuc?: unknown; msg?: string } | undefined {
-  try {
-    return parseRecord(text) ?? undefined
-  } catch {
-    return undefined
-  }
 }

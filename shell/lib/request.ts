@@ -1,7 +1,7 @@
 import { inAppHeader } from '@common/in-app'
 import { hear } from '@common/heard'
 import { isRefused, type OpReply } from '@common/reply'
-import { parseRecord } from '@common/record-text'
+import { recordIn } from '@common/record-text'
 import { requestFaults, statusFault } from '@common/request-faults'
 import { createRequestNames } from '@common/request-names'
 import { device, type NetAnswer, type Params } from '@shell/device'
@@ -62,18 +62,10 @@ function lost(cause: unknown): never {
  * as with uploads, where that is unknown, a record without `bsuc`.
  */
 function readReply<Result>({ status = 0, body }: Answer): Reply<Result> {
-  const reply = readRecord(body)
+  const reply = recordIn(body)
   const isGood = status > 0 && status < 400
   if (typeof reply === 'object' && reply !== null && (isGood || 'bsuc' in reply)) return hear(reply)
   throw new Error(status < 400 ? requestFaults.garbled : statusFault(status))
-}
-
-function readRecord(text: string): unknown {
-  try {
-    return parseRecord(text)
-  } catch {
-    return undefined
-  }
 }
 
 /** Whether the server did what it was asked. */

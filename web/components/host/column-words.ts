@@ -3,7 +3,7 @@ import { columnsByField, isOff, type GridColumn } from '@common/design'
 import { namedField, writesItself } from '@common/fields/column-kinds'
 import { showsNumbers } from '@common/fields/value-kinds'
 import { fieldOf } from '@common/fields/field'
-import { parseRecord } from '@common/record-text'
+import { recordIn } from '@common/record-text'
 import type { ColumnWord, ColumnWords } from '@common/wire/column-words'
 import { wordsOf } from '@/kit/markup-text'
 import { patternDigits } from '@/lib/format/numbers'
@@ -24,16 +24,9 @@ const ticks = [
 function sourceWords({ items, items1 }: RowSource, field: string): FieldWords {
   const { title = '', type } = items[field] ?? {}
   const [, listed] = /^枚举\$(.*)/s.exec(textOf((items1 as Row | undefined)?.[field])) ?? []
-  return { title, choices: listed ? readChoices(listed) : type === 'flag' ? ticks : [] }
-}
-
-/** Records with `code` and `name`, one behind the other. */
-function readChoices(text: string): FieldWords['choices'] {
-  try {
-    return parseRecord(`[${text}]`)
-  } catch {
-    return []
-  }
+  if (!listed) return { title, choices: type === 'flag' ? ticks : [] }
+  // Records with `code` and `name`, one behind the other.
+  return { title, choices: recordIn<FieldWords['choices']>(`[${listed}]`) ?? [] }
 }
 
 /** By field, what the columns of a list call it. One that is shown counts before a hidden one. */

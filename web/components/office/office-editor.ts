@@ -1,7 +1,7 @@
 import { reactive, shallowRef } from 'vue'
 import { isOn, type ControlDescriptor } from '@common/design'
 import { latest } from '@common/latest'
-import { parseRecord } from '@common/record-text'
+import { recordIn } from '@common/record-text'
 import { isRefused, type OpReply } from '@common/reply'
 import { asMarkup } from '@/kit/escape'
 import { uuid } from '@/lib/format/keys'
@@ -233,7 +233,7 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
     documentlost: (isMissing: unknown) => (isMissing ? note('isMissing') : isOfRecord() && note('lost')),
     savetourl(_kind: unknown, _code: unknown, reply: unknown) {
       editor.saved = true
-      const answer = readReply(reply)
+      const answer = recordIn<OpReply | null>(String(reply)) ?? {}
       editor.saveok = Boolean(answer.bsuc) && !isRefused(answer)
       endSent?.(editor.saveok)
       if (!editor.saveok) return toast.warning(asMarkup(answer.msg || '文档保存失败'))
@@ -264,13 +264,5 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
       for (const end of uploads.values()) end(false)
       editor.myDoc?.Close?.()
     },
-  }
-}
-
-function readReply(reply: unknown): OpReply {
-  try {
-    return (parseRecord(String(reply)) ?? {}) as OpReply
-  } catch {
-    return {}
   }
 }

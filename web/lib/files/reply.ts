@@ -1,5 +1,4 @@
 import { hear } from '@common/heard'
-import { parseRecord } from '@common/record-text'
 import { isRefused, type OpReply } from '@common/reply'
 import { failureText } from '../request/failure'
 import { Refusal } from '../request/operation'
@@ -36,15 +35,6 @@ export function storedFile(reply: unknown): StoredFile {
   const [file] = storedReply(reply).result ?? []
   if (!file?.filename) throw new Error('文件上传失败')
   return file
-}
-
-/** The phone app hands over what it was answered, be it the error page of a server in between. */
-export function phoneReply(text: string): unknown {
-  try {
-    return parseRecord(text)
-  } catch {
-    return undefined
-  }
 }
 
 /** Finds the reply that completes the file in what `uploadChunks` gave. Anything else is an error to show. */

@@ -1,5 +1,5 @@
 import { toRaw } from 'vue'
-import { parseRecord } from '@common/record-text'
+import { recordIn } from '@common/record-text'
 import type { Row } from '../host'
 import { memoryOf } from './row-memory'
 
@@ -17,18 +17,10 @@ export function readRowTexts(shown: Row): void {
   const read = (memory.texts = new Map<string, ReadText>())
   for (const [field, text] of Object.entries(row)) {
     if (typeof text !== 'string' || !/[{][^]*:[^]*[}]/.test(text)) continue
-    const value = readText(text)
+    const value = recordIn(text)
     if (typeof value !== 'object' || value === null) continue
     row[field] = value
     read.set(field, { text, json: JSON.stringify(value) })
-  }
-}
-
-function readText(text: string): unknown {
-  try {
-    return parseRecord(text)
-  } catch {
-    return undefined
   }
 }
 

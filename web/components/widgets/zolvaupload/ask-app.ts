@@ -7,9 +7,10 @@ import {
   type AppFileReceiver,
   type AppUploadRequest,
 } from '@common/bridge'
+import { recordIn } from '@common/record-text'
 import { postAppMessage } from '@/lib/bridge'
 import type { StoredFile } from '@/lib/files'
-import { phoneReply, storedFile } from '@/lib/files/reply'
+import { storedFile } from '@/lib/files/reply'
 import { uuid } from '@/lib/format/keys'
 import { getLang } from '@/lib/translation'
 import type { Row } from '@/components/host'
@@ -29,8 +30,8 @@ export interface Asking {
 }
 
 function storedByApp(text: string): StoredFile | undefined {
-  const reply = phoneReply(text)
-  return (reply as Partial<AppFileFailure> | undefined)?.givenup ? undefined : storedFile(reply)
+  const reply = recordIn<Partial<AppFileFailure>>(text)
+  return reply?.givenup ? undefined : storedFile(reply)
 }
 
 /** Hears of what the phone app uploads by itself. */

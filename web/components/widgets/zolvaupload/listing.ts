@@ -1,6 +1,7 @@
 import type { WritableComputedRef } from 'vue'
 import { latest } from '@common/latest'
-import { phoneReply, storedFile } from '@/lib/files/reply'
+import { recordIn } from '@common/record-text'
+import { storedFile } from '@/lib/files/reply'
 import { alertBox, confirm, toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { accepted, callOperation, Refusal, resultRows } from '@/lib/request/operation'
@@ -113,7 +114,7 @@ export function listing(
       if (receiver) return receiver.getAppFiles(text, id)
       const upload = self()
       try {
-        const entry = upload.take(phoneReply(text), upload.ownKey())
+        const entry = upload.take(recordIn(text), upload.ownKey())
         if (entry) void upload.afterupload?.(entry, upload.fileList, 0)
       } catch (error) {
         tellFailure(error)
