@@ -218,6 +218,7 @@ it('offers fields that stand ready for the canvas, also of a data set whose sour
       {},
       {},
       {},
+      {},
     ],
   })
   expect(head.find(({ field }) => field === 'cstate')).toMatchObject({ options: { breadonly: true } })
