@@ -74,13 +74,17 @@ test('two people of one name have a bar each, with the amounts as they were writ
   expect(pointAt?.(0, 1)).toMatchObject({ value: 74000, row: { name: '张伟' } })
 })
 
-test('a funnel names the stages below 0, which are none', () => {
-  const rows = [100, -40, 60].map((amount) => ({ name: `阶段 ${amount}`, amount }))
+test('a funnel names the stages below 0, which are none, and ends with those that have no value', () => {
+  const rows = [100, -40, null, 60].map((amount) => ({ name: `阶段 ${amount}`, amount }))
   const config = { options: { datasource: 'rows', xfield: 'name', yfield: 'amount' } }
   const { option, note, pointAt } = drawFunnel({ config, rows, bdev: false })
-  expect((option as unknown as Drawn).series[0]?.data).toMatchObject([{ value: 100 }, { value: 60 }])
+  expect((option as unknown as Drawn).series[0]?.data).toMatchObject([
+    { value: 100 },
+    { value: 60 },
+    { value: '-' },
+  ])
   expect(note).toContain('阶段 -40')
-  expect(pointAt?.(0, 1)).toMatchObject({ row: rows[2] })
+  expect(pointAt?.(0, 1)).toMatchObject({ row: rows[3] })
 })
 
 test.each([

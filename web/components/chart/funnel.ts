@@ -1,3 +1,4 @@
+import { isEmptyText } from '@common/blank'
 import type { ChartOption } from '@/kit/chart/option'
 import { funnelParts } from '@/kit/chart/parts/funnel'
 import { amountText, measured } from '@/lib/format/numbers'
@@ -7,7 +8,7 @@ import { chartView } from './chart-view'
 import type { ChartSource, Drawing } from './drawing'
 import { colours, fitted, freeArea, heightOf, isTiny, legend, title } from './frame'
 import { keptWhole, labels, shareTooltip, type PlacedLabel, type Point } from './labels'
-import { partsOfWhole, rowList } from './rows'
+import { partsOfWhole, rowList, type Row } from './rows'
 import { given, group, isOn, isSet, number, place, settingsOf, text, type Settings } from './settings'
 import { textWidth } from './texts'
 
@@ -38,7 +39,10 @@ export function drawFunnel({ config, rows, bdev, width }: ChartSource): Drawing 
 
   const name = textOf(stored.xfield)
   const value = textOf(stored.yfield)
-  const { parts: list, note } = partsOfWhole(all, name, value)
+  const { parts, note } = partsOfWhole(all, name, value)
+  // Where the library comes upon a stage without a value, it sorts no further.
+  const isBlank = (row: Row) => isEmptyText(row[value])
+  const list = [...parts.filter((row) => !isBlank(row)), ...parts.filter(isBlank)]
   const stages = bdev
     ? inLanguage(examples)
     : list.map((row) => ({ value: measured(row[value]), name: textOf(row[name]) }))
