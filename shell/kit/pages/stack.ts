@@ -77,8 +77,8 @@ export async function openEntry(address: string, options?: OpenOptions): Promise
 }
 
 /** Puts a page in the place of the one on top. */
-export function replace(address: string, options?: OpenOptions): void {
-  const target = resolve(address, options?.query)
+export function replace(address: string): void {
+  const target = resolve(address)
   const top = topPage.value
   if (top) remove(top)
   if (top?.path === currentTab.value) currentTab.value = ''

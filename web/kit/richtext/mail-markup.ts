@@ -116,10 +116,10 @@ function plainCode(code: Element): Element {
   return text
 }
 
-/** The editor keeps one flat list, whose lines say their kind and depth. */
 /** As the editor counts, by depth. */
 const numbers = ['decimal', 'lower-alpha', 'lower-roman']
 
+/** The editor keeps one flat list, whose lines say their kind and depth. */
 function nestedLists(flat: Element): Element[] {
   const page = flat.ownerDocument
   const lists: Element[] = []
