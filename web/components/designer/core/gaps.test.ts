@@ -155,18 +155,21 @@ test('changes that nothing stores', () => {
   expect(told(calendar('复诊'), calendar('排班', 'x(info)'))).toBe(text('复诊'))
 })
 
-test('a chart of no data set or of no values never comes', () => {
+test('a chart of no data set or of no values never comes, nor do cards', () => {
   const pie = { type: 'chart-pie', title: '用途' }
   const bound = { ...pie, options: { datasource: 'sums' } }
   const whole = { ...pie, options: { datasource: 'sums', yfield: 'sum' } }
   const bars = { ...bound, type: 'chart-bar', title: '月份' }
+  const cards = (options: object) => ({ type: 'data-display', title: '销售额', options })
   const gaps = (chart: ControlDescriptor) => [...gapsIn({ form: {}, list: [chart] }, [], pageRenderers)]
   const noValues = '未设置要显示的值，不会显示'
-  expect([pie, bound, whole, bars].map(gaps)).toEqual([
+  expect([pie, bound, whole, bars, cards({ span: 8 }), cards({ count: 'sum' })].map(gaps)).toEqual([
     ['用途: 未设置数据源，不会显示'],
     [`用途: ${noValues}`],
     [],
     [`月份: ${noValues}`],
+    [`销售额: ${noValues}`],
+    [],
   ])
 })
 

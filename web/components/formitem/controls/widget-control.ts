@@ -35,3 +35,24 @@ export function widgetControl(
     ...more,
   })
 }
+
+type FieldsOf = (config: ControlDescriptor) => readonly unknown[]
+
+/** A widget that draws the fields that its settings name: without any of its values there is nothing to see. */
+export const drawnBy = (
+  control: ControlDefinition,
+  valueFields: FieldsOf,
+  nameFields: FieldsOf = () => [],
+): ControlDefinition => ({
+  ...control,
+  neededFields: (config) => [...valueFields(config), ...nameFields(config)],
+  unset(config) {
+    const fields = valueFields(config)
+    const isEmpty = fields.length > 0 && fields.every(isBlank)
+    return control.unset?.(config) ?? (isEmpty ? '未设置要显示的值，不会显示' : undefined)
+  },
+})
+
+/** The same where each of some `options` may name a field. */
+export const drawnByOptions = (control: ControlDefinition, names: readonly string[]): ControlDefinition =>
+  drawnBy(control, ({ options }) => names.map((name) => options?.[name]))

@@ -1,9 +1,12 @@
 import { cardEvents } from '../statistic/events'
-import { widgetControl } from '../widget-control'
+import { drawnByOptions, widgetControl } from '../widget-control'
 
-export const cardblock = widgetControl({
-  type: 'cardblock',
-  view: () => import('@/components/widgets/datacards/TextBlocks.vue'),
-  rows: { code: 'options.datasource', recordFirst: true },
-  events: cardEvents,
-})
+export const cardblock = drawnByOptions(
+  widgetControl({
+    type: 'cardblock',
+    view: () => import('@/components/widgets/datacards/TextBlocks.vue'),
+    rows: { code: 'options.datasource', recordFirst: true },
+    events: cardEvents,
+  }),
+  ['title', 'note', 'content'],
+)

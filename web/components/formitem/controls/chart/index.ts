@@ -1,9 +1,7 @@
-import { isBlank } from '@common/blank'
-import type { ControlDescriptor } from '@common/design'
 import type { WidgetEntry } from '@/components/widgets/widget'
 import { inPixels } from '@/kit/design-values'
 import type { ControlDefinition } from '../../control'
-import { widgetControl } from '../widget-control'
+import { drawnBy, widgetControl } from '../widget-control'
 import { startBars, startScatter, unsetBars, unsetScatter } from './checks'
 import { chartEvents } from './events'
 import { nameFields, valueFields } from './value-fields'
@@ -23,16 +21,7 @@ function chart(
     events: chartEvents,
     ...checks,
   })
-  const isEmpty = (config: ControlDescriptor) => {
-    const fields = valueFields(config)
-    return fields.length > 0 && fields.every(isBlank)
-  }
-  return {
-    ...control,
-    neededFields: (config) => [...valueFields(config), ...nameFields(config)],
-    unset: (config) =>
-      control.unset?.(config) ?? (isEmpty(config) ? '未设置要显示的值，不会显示' : undefined),
-  }
+  return drawnBy(control, valueFields, nameFields)
 }
 
 export const barChart = chart('chart-bar', () => import('@/components/chart/bar'), {

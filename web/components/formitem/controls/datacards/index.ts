@@ -1,13 +1,19 @@
-import { widgetControl } from '../widget-control'
+import { drawnByOptions, widgetControl } from '../widget-control'
 import { dataCardEvents } from './events'
 
+/** What people read on one card or another; its icon and colour say nothing alone. */
+const contents = 'title subtitle name text content list count allcount price date src'.split(' ')
+
 const cards = (type: string) =>
-  widgetControl({
-    type,
-    view: () => import('@/components/widgets/datacards/DataCards.vue'),
-    rows: { code: 'options.datasource' },
-    events: dataCardEvents,
-  })
+  drawnByOptions(
+    widgetControl({
+      type,
+      view: () => import('@/components/widgets/datacards/DataCards.vue'),
+      rows: { code: 'options.datasource' },
+      events: dataCardEvents,
+    }),
+    contents,
+  )
 
 export const dataTabs = cards('data-tabs')
 export const dataBox = cards('data-box')

@@ -1,9 +1,12 @@
 import { cardEvents } from '../statistic/events'
-import { widgetControl } from '../widget-control'
+import { drawnByOptions, widgetControl } from '../widget-control'
 
-export const datatext = widgetControl({
-  type: 'datatext',
-  view: () => import('@/components/widgets/zolvadatatext/DataText.vue'),
-  rows: { code: 'options.datasource', recordFirst: true },
-  events: cardEvents,
-})
+export const datatext = drawnByOptions(
+  widgetControl({
+    type: 'datatext',
+    view: () => import('@/components/widgets/zolvadatatext/DataText.vue'),
+    rows: { code: 'options.datasource', recordFirst: true },
+    events: cardEvents,
+  }),
+  ['title', 'number', 'note'],
+)

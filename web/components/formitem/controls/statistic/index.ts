@@ -1,9 +1,12 @@
-import { widgetControl } from '../widget-control'
+import { drawnByOptions, widgetControl } from '../widget-control'
 import { cardEvents } from './events'
 
-export const statistic = widgetControl({
-  type: 'statistic',
-  view: () => import('@/components/widgets/datacards/StatisticCards.vue'),
-  rows: { code: 'options.datasource', recordFirst: true },
-  events: cardEvents,
-})
+export const statistic = drawnByOptions(
+  widgetControl({
+    type: 'statistic',
+    view: () => import('@/components/widgets/datacards/StatisticCards.vue'),
+    rows: { code: 'options.datasource', recordFirst: true },
+    events: cardEvents,
+  }),
+  ['title', 'number'],
+)
