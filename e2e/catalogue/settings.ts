@@ -40,11 +40,10 @@ const columns = {
 } as const
 
 function open(config: ControlDescriptor, kind: PanelKind, designer: Designer, round = 0): Work {
-  const { DataSource, gridControls, formid } = designer
   const showsPictures = panelRows(config, kind).some(({ label = '' }) => /图片.*字段/.test(label))
   return {
-    ...createPanel({ config, datasource: DataSource, gridcontrols: gridControls, formid }, designer),
-    bare: createPanel({ config }, designer).panel,
+    ...createPanel(() => config, designer),
+    bare: createPanel(() => config, { ...designer, DataSource: [], gridControls: [] }).panel,
     dataSet: config.type === 'table' ? 'orders' : showsPictures ? 'carousel_news' : 'gantt_tasks',
     round,
   }

@@ -2,6 +2,7 @@
 import '@/lib/test-page'
 import { reactive } from 'vue'
 import { expect, test, vi } from 'vitest'
+import type { TableDescriptor } from '@common/design'
 import type { Designer } from '@/components/designer/core/designer'
 import type { DataSource } from '@/components/designer/core/data-source'
 import { valueAt } from '@/components/designer/panel/conditions'
@@ -55,9 +56,11 @@ const withoutEnglish = (...texts: (string | undefined)[]) =>
     .map((text) => `${text} has no English text`)
 
 function open(config: Target): OpenPanel {
-  const form = { touch: () => undefined, viewsControl: [] } as Partial<Designer>
-  const gridcontrols = [{ type: 'table', name: 'table' }]
-  return createPanel({ config, datasource, gridcontrols, formid: 'a' }, form as Designer)
+  return createPanel(() => config, {
+    DataSource: datasource,
+    gridControls: [{ type: 'table', name: 'table' } as TableDescriptor],
+    viewsControl: [],
+  })
 }
 
 /** What is wrong with the rows for a record, and with those of its lists and of the dialogs that add to them. */
@@ -180,12 +183,16 @@ test('the panel of an older grid shows what its missing settings act as', () => 
 
 test('designers read how much of a list a chart shows', () => {
   const hintWith = (
-    gridcontrols: { type?: string; datasource: string; pagetype?: string }[],
+    grids: { type?: string; datasource: string; pagetype?: string }[],
     code = 'datalist',
     config: Target = { type: 'carousel' },
   ) => {
-    const form = { kind: { renderers: screenRenderers } } as Designer
-    const { panel } = createPanel({ config, datasource, gridcontrols }, form)
+    const kind = { renderers: screenRenderers } as Designer['kind']
+    const { panel } = createPanel(() => config, {
+      DataSource: datasource,
+      gridControls: grids as TableDescriptor[],
+      kind,
+    })
     const editor = dataSet()
     return 'warning' in editor && editor.warning?.(code, panel)
   }

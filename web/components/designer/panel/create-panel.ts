@@ -1,5 +1,5 @@
 import { computed, shallowReactive } from 'vue'
-import { isOn, rowControls, walkStored, type ControlDescriptor } from '@common/design'
+import { isOn, rowControls, walkStored } from '@common/design'
 import { exeCommandCopyText } from '@/lib/format/clipboard'
 import { textOf } from '@/lib/format/text'
 import { toast } from '@/lib/messages'
@@ -9,14 +9,6 @@ import type { CodeDialog, EntryDialog, Panel } from './panel'
 import type { Target } from './rows'
 import { valueAt } from './conditions'
 import { writeAt } from './write'
-
-/** What a panel is about; it may change at any time. */
-export interface PanelSource {
-  readonly config: Target | null | undefined
-  readonly datasource?: readonly DataSource[]
-  readonly gridcontrols?: readonly ControlDescriptor[]
-  readonly formid?: string
-}
 
 /** The dialogs that are open, the newest last. */
 export type OpenDialog = { id: number } & (
@@ -37,17 +29,23 @@ const asInput = (column: DataSourceField): DataSourceField => ({
   options: (column.options as Target | undefined)?.options,
 })
 
-/** Designers that are no host, such as that of the main frame, only say what marks their record as changed. */
-export function createPanel(source: PanelSource, form: Designer | Pick<Designer, 'touch'>): OpenPanel {
+/**
+ * `selected` gives what the panel is about, which may change at any time. Designers that are no host, such as that of the
+ * main frame, only say what marks their record as changed.
+ */
+export function createPanel(
+  selected: () => Target | null | undefined,
+  form: Partial<Designer> = {},
+): OpenPanel {
   const dialogs = shallowReactive<OpenDialog[]>([])
   let opened = 0
 
-  const datasource = () => source.datasource ?? []
+  const datasource = () => form.DataSource ?? []
   const bindableFields = computed(() => {
-    if (isOn(source.config?.isfilter)) {
+    if (isOn(selected()?.isfilter)) {
       return datasource().find(({ sourcecode }) => sourcecode === 'filter')?.cols ?? []
     }
-    const lines = linesAround(source.config)
+    const lines = linesAround(selected())
     if (lines) return (datasource().find(lines)?.cols ?? []).map(asInput)
     const head = datasource().find(({ type }) => type === 'vohead')
     return (head?.cols ?? []).flatMap((field): readonly DataSourceField[] =>
@@ -56,35 +54,24 @@ export function createPanel(source: PanelSource, form: Designer | Pick<Designer,
   })
   /** Finds the rows that a control edits one of, where it stands in a card of lines. */
   function linesAround(config: Target | null | undefined): ((entry: DataSource) => boolean) | undefined {
-    if (!config || !('controls' in form)) return undefined
+    if (!config || !form.controls) return undefined
     const name = rowControls(walkStored(form.controls.list)).get(config)
     if (name === undefined) return undefined
     return ({ type, sourcecode }) => type !== 'filter' && sourcecode.toLowerCase() === name
   }
-  const viewcontrols = computed(() =>
-    ('viewsControl' in form ? form.viewsControl : []).filter(
-      ({ mobiledistype, mobiledistypepc }) => mobiledistype || mobiledistypepc,
-    ),
-  )
 
-  /** `mark` says that the design was changed, `selected` what the panel is about. */
-  function panelWith(mark: () => void, selected: () => Target): Panel {
+  /** `mark` says that the design was changed. */
+  function panelWith(mark: () => void, config: () => Target): Panel {
     const panel: Panel = {
       get config() {
-        return selected()
+        return config()
       },
       form: form as Designer,
-      get formid() {
-        return source.formid ?? ''
-      },
       get datasource() {
         return datasource()
       },
       get gridcontrols() {
-        return source.gridcontrols ?? []
-      },
-      get viewcontrols() {
-        return viewcontrols.value
+        return form.gridControls ?? []
       },
       get bindableFields() {
         return bindableFields.value
@@ -129,8 +116,8 @@ export function createPanel(source: PanelSource, form: Designer | Pick<Designer,
   }
 
   const panel = panelWith(
-    () => form.touch(),
-    () => source.config ?? {},
+    () => form.touch?.(),
+    () => selected() ?? {},
   )
   return { panel, dialogs }
 }

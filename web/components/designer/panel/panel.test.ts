@@ -4,7 +4,6 @@ import { createApp, h, nextTick, reactive } from 'vue'
 import { afterEach, expect, test, vi } from 'vitest'
 import { toast } from '@/lib/messages'
 import type { DataSourceField } from '../core/data-source'
-import type { Designer } from '../core/designer'
 import { openComponentSettings } from './component-settings'
 import { createPanel } from './create-panel'
 import PanelDialogs from './dialogs/PanelDialogs.vue'
@@ -34,7 +33,7 @@ afterEach(() => leave?.())
 
 function open(target: Target, editor: Editor) {
   const touch = vi.fn()
-  const { panel, dialogs } = createPanel({ config: target }, { touch })
+  const { panel, dialogs } = createPanel(() => target, { touch })
   const place = document.body.appendChild(document.createElement('div'))
   const app = createApp(() => [
     h(PanelRows, { rows: [{ label: '值', path: 'options.value', editor }], target, panel }),
@@ -185,12 +184,12 @@ test('an input in a card of lines is offered the fields of the lines, and fills 
     ...{ type, sourcecode, cols },
     ...{ dscode: 'trip', title: '' },
   })
-  const datasource = [
+  const DataSource = [
     source('vohead', 'trip', [{ field: 'name', title: 'Name' }]),
     source('vobody', 'steps', [{ field: 'place', label: 'Place', options: { options: refer } }]),
   ]
-  const form = { controls: { form: {}, list: [head, card] }, viewsControl: [], touch: vi.fn() }
-  const panelOf = (config: Target) => createPanel({ config, datasource }, form as unknown as Designer).panel
+  const form = { controls: { form: {}, list: [head, card] }, DataSource }
+  const panelOf = (config: Target) => createPanel(() => config, form).panel
   expect(panelOf(head).bindableFields).toMatchObject([{ field: 'name', title: 'Name' }])
   expect(panelOf(line).bindableFields).toMatchObject([{ field: 'place', title: 'Place' }])
   expect(modelSettings(line, 'options', panelOf(line))).toEqual(refer)

@@ -9,11 +9,8 @@ export interface Panel {
   /** The selected control, or the settings of the whole form. */
   readonly config: Target
   readonly form: Designer
-  readonly formid: string
   readonly datasource: readonly DataSource[]
   readonly gridcontrols: readonly ControlDescriptor[]
-  /** The display blocks that can pop up. */
-  readonly viewcontrols: readonly ControlDescriptor[]
   /** The fields that the selected control can be bound to. */
   readonly bindableFields: readonly DataSourceField[]
 

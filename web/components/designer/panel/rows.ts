@@ -212,4 +212,7 @@ export const grids = (more: { free?: boolean; clearable?: boolean } = { clearabl
 
 /** The names of the display blocks that can pop up. */
 export const popUpViews = (more: { clearable?: boolean } = { clearable: true }): Editor =>
-  select((_target, { viewcontrols }) => viewcontrols.map(({ name }) => String(name ?? '')), more)
+  select((_target, { form }) => {
+    const views = form.viewsControl.filter((view) => view.mobiledistype || view.mobiledistypepc)
+    return views.map(({ name }) => String(name ?? ''))
+  }, more)

@@ -30,7 +30,7 @@ test('offers a parameter the fields that fit its type, and drops one only when t
   const kind = createRuleKind()
   const param: Target & RuleParameter = reactive({ paratype: 'max', tabtext: '明细', field: 'name' })
   const meta = { prop: 'vovalidate', id: 'n', data: { params: [param] } } satisfies RuleMeta
-  const { panel } = createPanel({ config: meta as unknown as Target }, { touch: () => undefined })
+  const { panel } = createPanel(() => meta as unknown as Target)
   const list = kind.nodeRows(meta).find(({ path }) => path === 'data.params')?.editor
   const rows = new Map((list?.kind === 'list' ? list.list.inputs : [])?.map((row) => [row.path, row]))
   const offered = () => {

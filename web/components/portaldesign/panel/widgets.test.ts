@@ -3,7 +3,6 @@ import '@/lib/test-page'
 import { reactive } from 'vue'
 import { expect, test, vi } from 'vitest'
 import { panelRows } from '@/components/controlset/panel-kind'
-import type { Designer } from '@/components/designer/core/designer'
 import { createPanel } from '@/components/designer/panel/create-panel'
 import type { PanelRow, Target } from '@/components/designer/panel/rows'
 import { portalPanel } from './portal-panel'
@@ -11,8 +10,7 @@ import { portalPanel } from './portal-panel'
 vi.mock('@/lib/messages')
 
 function open(config: Target) {
-  const form = { touch: () => undefined, viewsControl: [] } as Partial<Designer>
-  const { panel } = createPanel({ config, datasource: [], gridcontrols: [], formid: 'a' }, form as Designer)
+  const { panel } = createPanel(() => config)
   const rows = panelRows(config, portalPanel)
   return { panel, rows, shown: rows.filter(({ when }) => when?.(config, panel) ?? true) }
 }

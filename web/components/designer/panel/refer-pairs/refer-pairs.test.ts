@@ -31,7 +31,7 @@ test('a reference begins with the pairs of its data model, and others are picked
     field: 'ccustomer',
     options: { referfield: '', retfield: '' },
   })
-  const { panel } = createPanel({ config: target, datasource }, { touch: vi.fn() })
+  const { panel } = createPanel(() => target, { DataSource: datasource })
   const place = document.body.appendChild(document.createElement('div'))
   const rows = [{ label: '对应字段', path: 'options', editor: own(ReferPairs) }]
   const app = createApp(() => h(PanelRows, { rows, target, panel }))

@@ -111,7 +111,7 @@ describe.each(['portal', 'screen'] as const)('for a %s', (designer) => {
     const { type, rows = {} } = designs[name]
     for (const auto of [true, false]) {
       const config = { type, options: { ...options, series: { ...options.series, auto } } }
-      const { panel } = createPanel({ config }, { touch: () => undefined })
+      const { panel } = createPanel(() => config)
       const idle = (bdev: boolean, isLeftOut: (label: string) => boolean) =>
         idleRows(rows[designer] ?? [], config, panel, (target) =>
           drawn(draw, target.options as Target, bdev),
@@ -123,7 +123,7 @@ describe.each(['portal', 'screen'] as const)('for a %s', (designer) => {
 
   test.each(['options.yaxis', 'options.seriesvalue'])('each property of an entry of %s shows', (path) => {
     const config = { type: 'chart-bar', options }
-    const { panel, dialogs } = createPanel({ config }, { touch: () => undefined })
+    const { panel, dialogs } = createPanel(() => config)
     const editor = designs.barChart.rows?.[designer]?.find((row) => row.path === path)?.editor
     if (editor?.kind === 'list') editor.list.add?.run?.(config, panel)
     const [opened] = dialogs
@@ -140,7 +140,7 @@ describe.each(['portal', 'screen'] as const)('for a %s', (designer) => {
 
   test('a series stays on its axis when that gets another name', () => {
     const config = { type: 'chart-bar', options: copyObject(options) }
-    const { panel, dialogs } = createPanel({ config }, { touch: () => undefined })
+    const { panel, dialogs } = createPanel(() => config)
     const editor = designs.barChart.rows?.[designer]?.find(({ path }) => path === 'options.yaxis')?.editor
     const [axis] = config.options.yaxis
     if (editor?.kind === 'list' && axis) editor.list.link?.open(axis, 0, panel)

@@ -22,8 +22,8 @@ function panelOver(cols: Target[], source: Target[] = []) {
     { type: 'vobody', sourcecode: 'lines', dscode: 'order', title: '', cols: source },
   ] as const
   const touch = vi.fn()
-  const selection = { config, datasource }
-  const { panel, dialogs } = createPanel(selection, { touch })
+  const selection = { config }
+  const { panel, dialogs } = createPanel(() => selection.config, { touch, DataSource: datasource })
   const dialog = () => {
     const last = dialogs.at(-1)
     if (last?.kind !== 'entry') throw new Error('No dialog is open')
