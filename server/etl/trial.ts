@@ -116,8 +116,7 @@ export async function runTrial(
     .filter(({ node, fault }) => fault || !isSilent(node))
 }
 
-/** Without the names of the columns, which all rows share. */
-/** In characters. */
+/** In characters, without the names of the columns, which all rows share. */
 export const sizeOf = (rows: Row[]): number =>
   rows.reduce((size, row) => size + Object.values(row).join(',').length, 0)
 
