@@ -81,6 +81,7 @@ test('a list is asked for its page with everything that narrows it', async () =>
   const { lockwhere, filtermemo, listflag, listkey, ...query } = asked()
   expect(decode(lockwhere)).toBe('a=1 and (b=2 or c=3)')
   expect(decode(filtermemo)).toBe('日期: 2024/01/01  搜索: x  仅部分数据')
+  expect(['orders', 'lines'].map((name) => host.narrowedBy(name))).toEqual([decode(filtermemo), ''])
   expect([listflag, listkey]).toEqual([host.mainid, host.gridControls[1]?.guid])
   expect(query).toEqual({
     typeid: 'orders',

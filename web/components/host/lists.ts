@@ -492,7 +492,7 @@ function listsOf(host: Host, { isPortal }: ListRules): Lists {
         return false
       }
     },
-    narrowedBy: (dataSource) => decode(lastLoads.get(dataSource)?.asked.filtermemo),
+    narrowedBy: (dataSource) => decode(lastLoads.get(dataSource)?.asked.filtermemo ?? ''),
     hasQueryChanged(dataSource) {
       const last = lastLoads.get(dataSource)
       if (!last) return heldUp.has(dataSource) && !missingInput(host)
