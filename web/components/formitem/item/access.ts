@@ -1,4 +1,5 @@
 import { copyObject } from '@/lib/format/text'
+import { showsBy } from './events'
 import { isBlank, isOn, methodOf, optionsOf, type FormItem, type ItemAccess } from './item'
 import { isRequiredInRow } from './model'
 
@@ -50,7 +51,7 @@ export const access: ItemAccess & ThisType<FormItem> = {
     const formula = methodOf(this, 'visible_formula1')
     if (!formula) return usual
     try {
-      return formula()
+      return showsBy(formula())
     } catch {
       return usual
     }

@@ -11,6 +11,9 @@ export const visibleFormula: EventScript = {
   whileDrawing: true,
 }
 
+/** What the formula's answer means. A switch that somebody has just turned off holds "0". */
+export const showsBy = (answer: unknown): boolean => Boolean(answer) && answer !== '0'
+
 export const labelClick: EventScript = {
   key: 'labelclickevent',
   click: true,

@@ -182,11 +182,12 @@ test.each([
 test.each([
   ['return this.form.data.kind === "a"', true, true],
   ['return this.form.data.kind === "b"', true, false],
+  ['return this.form.data.off', true, false],
   ['return this.no.such', true, true],
   ['return (', false, false],
 ])('the formula %j of an item that is usually visible: %s', (visibleformula, visible, expected) => {
   const host = formHost()
-  host.data.kind = 'a'
+  Object.assign(host.data, { kind: 'a', off: '0' })
   const item = itemOf(host, field('text', { visibleformula, visible }))
   expect(item.visible_formula()).toBe(expected)
   expect(toast.warning).toHaveBeenCalledTimes(visibleformula === 'return (' ? 1 : 0)
