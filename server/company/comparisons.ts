@@ -26,6 +26,10 @@ const signs: [word: RegExp, isNumber: boolean][] = [
   [/^'(?![:@{][^{}']+\}?'$)/, false],
 ]
 
+const isName = (word: string) =>
+  /^[\p{L}_"`[]/u.test(word) &&
+  ![/^as$/, comparison, divider, opening, closing].some((other) => other.test(word))
+
 const unquoted = (name: string) => name.replace(/^["`[](.+).$/s, '$1')
 
 /** Tells of places among a statement's tokens what a value there meets. The fields are those of the records that it reads. */
@@ -83,7 +87,8 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = []) {
   }
 
   const known = new Map<string, boolean>()
-  const named = [...words.keys()].filter((at) => /^(as|\))$/.test(word(at - 1)) && word(at) !== 'as')
+  /** Where expressions get their names, with or without "as". */
+  const named = [...words.keys()].filter((at) => /^(as|\))$/.test(word(at - 1)) && isName(word(at)))
   /** Whether the statement gives the name to a computed number. */
   function isNumberName(name: string): boolean {
     // Some names stand for themselves.

@@ -131,7 +131,13 @@ it.each<
       "iif(iamount, ccode, '')",
       '(select max(o.ccode) from visits o where o.ccode = v.ccode)',
     ],
-    [...equal, ...named.slice(0, 1), 'P in (X, X)'],
+    [
+      ...equal,
+      ...named.slice(0, 1),
+      'P in (X, X)',
+      // What else is selected changes nothing.
+      'X in (P, P) and (select coalesce(round(sum(iamount), 2), 0) from visits) > 0',
+    ],
     Object.fromEntries(['10', '7', '007', '2026/1', '1.50'].map((code) => [code, `'${code}'`])),
   ],
   [
