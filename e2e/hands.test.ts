@@ -40,7 +40,9 @@ test('a cell that is clicked and typed anew holds the new value, and what is und
   // The customer's own contact comes into the field that the key has led to.
   await expect.poll(() => field(page, '联系人').inputValue()).not.toBe('')
   await keyboard.type('王晓萍')
+  // The customer's own address is there by now.
   await address.click()
+  await keyboard.press('Control+a')
   await keyboard.type('东门 5 号')
   // What is given up, by Escape or in the input method, leaves the choice there to be typed over.
   await payment.click()
