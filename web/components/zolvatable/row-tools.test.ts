@@ -67,14 +67,15 @@ const goods = () => [
 ]
 
 test('groups stand for their rows: they open, sum up and select them, and are no records', async () => {
-  const cols = [{ coltype: 'selection' }, col('a'), amount]
+  const grade = { key: 'f', coltype: 'formula', label: '档', displayFormula: 'return item.n > 10 ? 2 : 1' }
+  const cols = [{ coltype: 'selection' }, col('a'), amount, grade]
   const { grid, host, lines, texts, rows } = await show({ cols }, goods())
   grid.displayByGroup(['a'], false)
   await nextTick()
-  expect(texts()).toEqual(['|x|11', '|y|7'])
+  expect(texts()).toEqual(['|x|11|', '|y|7|'])
   lines()[0]?.cells[1]?.click()
   await nextTick()
-  expect(texts()).toEqual(['|x|11', '|x|5', '|x|6', '|y|7'])
+  expect(texts()).toEqual(['|x|11|', '|x|5|1', '|x|6|1', '|y|7|'])
   expect([host.setCurrentRow, grid.editedCell]).toEqual([
     expect.toSatisfy((f) => !f.mock.calls.length),
     undefined,
@@ -88,7 +89,7 @@ test('groups stand for their rows: they open, sum up and select them, and are no
   grid.rowWritten(rows[2] ?? {})
   await nextTick()
   await nextTick()
-  expect(texts()[0]).toBe('|x|15')
+  expect(texts()[0]).toBe('|x|15|')
   grid.displayByGroup([], false)
   await nextTick()
   expect(texts()).toHaveLength(3)

@@ -144,8 +144,11 @@ export const display: GridFeature<Display> = (grid) => {
       const property = plainField(typeof column === 'string' ? column : (column.field ?? ''))
       return grid.formatter1?.(row, { property }, shown, index) ?? shown
     },
-    cellValue: (row, column) =>
-      columnKind(column).isComputed ? grid.formulaVal(grid.formulaKey(column), row) : row[column.field ?? ''],
+    cellValue(row, column) {
+      if (!columnKind(column).isComputed) return row[column.field ?? '']
+      // A commission by steps, or a price by a quantity, is another one for a group's sums than for its rows.
+      return grid.membersOf(row) ? '' : grid.formulaVal(grid.formulaKey(column), row)
+    },
     cellText(row, column) {
       const value = grid.cellValue(row, column)
       return columnKind(column).isComputed ? shownNumber(value) : grid.readableValue(row, column, value)
