@@ -3,35 +3,45 @@ import { nodesOnCycles, sizeFault } from '../../common/flow/graph'
 import type { FlowMap, MapNode } from '../../common/flow/map'
 import { say, type Words } from '../../common/sentence'
 import { companyOf, findModel } from '../company/company'
+import { textOf } from '../core/call'
 import type { Db } from '../core/database'
 import { refuse } from '../core/operation'
-import { eachInPieces } from '../core/pace'
+import { mapInPieces } from '../core/pace'
 import { formsWithModel } from '../rights/forms'
 import { rightsFault } from './access'
 import { tiedRecords, type LinkEnd } from './links'
+import { unknownField } from './related'
 
 /** Refuses a map in which something could not be found or opened, and names the place. */
 export async function checkMap(db: Db, map: FlowMap): Promise<void> {
   if (!map.nodeList.length) refuse('流程图中没有节点')
   const tooLarge = sizeFault(map)
   if (tooLarge) refuse(tooLarge)
-  const nodes = new Map(map.nodeList.map((node) => [node.id, node]))
-  const onCycles = nodesOnCycles(map)
-  await eachInPieces(map.nodeList, (node) => {
-    const fault = nodeFault(db, node)
-    if (fault) refuse(fault)
-    if (onCycles.has(node.id)) refuse(say`${say`节点[${titleOf(node)}]`}存在重复连线`)
-  })
-  await eachInPieces(map.linkList, (link) => {
-    const [start, end] = [nodes.get(link.startId), nodes.get(link.endId)]
-    if (!start || !end) return refuse('有连线没有连接节点')
-    const [from, to] = [endOf(db, start), endOf(db, end)]
-    const fault = from && to && faultIn(() => tiedRecords(link, from, to, 'end'))
-    if (fault) refuse(say`连线[${link.meta?.title ?? ''}]（${titleOf(start)} → ${titleOf(end)}）：${fault}`)
-  })
+  const [fault] = await mapFaults(db, map)
+  if (fault) refuse(fault)
 }
 
-const titleOf = ({ meta }: MapNode) => meta.title ?? meta.name ?? ''
+/** Why records at some nodes could not be found or opened, in the order of the nodes, then of the links. */
+export async function mapFaults(db: Db, map: FlowMap): Promise<Words[]> {
+  const nodes = new Map(map.nodeList.map((node) => [node.id, node]))
+  const onCycles = nodesOnCycles(map)
+  const ofNodes = await mapInPieces(
+    map.nodeList,
+    (node) =>
+      nodeFault(db, node) ??
+      (onCycles.has(node.id) ? say`${say`节点[${titleOf(node)}]`}存在重复连线` : undefined),
+  )
+  const ofLinks = await mapInPieces(map.linkList, (link) => {
+    const [start, end] = [nodes.get(link.startId), nodes.get(link.endId)]
+    if (!start || !end) return '有连线没有连接节点'
+    const [from, to] = [endOf(db, start), endOf(db, end)]
+    const fault = from && to && faultIn(() => tiedRecords(link, from, to, 'end'))
+    return fault && say`连线[${textOf(link.meta?.title)}]（${titleOf(start)} → ${titleOf(end)}）：${fault}`
+  })
+  return [...ofNodes, ...ofLinks].filter((fault) => fault !== undefined)
+}
+
+const titleOf = ({ meta }: MapNode) => textOf(meta.title ?? meta.name)
 
 function endOf(db: Db, { meta }: MapNode): LinkEnd | undefined {
   const model = companyOf(db).models.get(meta.data?.voucherno ?? '')
@@ -51,6 +61,9 @@ function nodeFault(db: Db, node: MapNode): Words | undefined {
   if (formid && !formsWithModel(db, voucherno).some(({ id }) => id === formid)) {
     return say`${at}的窗体[${formid}]不存在，或不使用这个数据模型`
   }
-  const right = rightsFault(db, data, findModel(db, voucherno))
-  return right && say`${at}：${right}`
+  const model = findModel(db, voucherno)
+  const right = rightsFault(db, data, model)
+  if (right) return say`${at}：${right}`
+  const unknown = unknownField(model, textOf(meta.viewtmp))
+  return unknown && say`${at}的显示模板：${say`${model.title}没有字段[${unknown.slice(0, 100)}]`}`
 }

@@ -153,6 +153,14 @@ it.each<[fault: string, (map: FlowMap) => void]>([
     ({ nodeList: [node] }) => Object.assign(node?.meta.data ?? {}, { bauth: 1, authsql: 'salary > 1' }),
   ],
   [
+    '节点[客户]的显示模板：客户没有字段[cphon]',
+    ({ nodeList: [node] }) => Object.assign(node?.meta ?? {}, { viewtmp: '{ccode} 电话:{cphon}' }),
+  ],
+  [
+    '连线[客户下单]（客户 → 销售订单）：关联条件设置不完整',
+    ({ linkList: [link] }) => Object.assign(link?.meta ?? {}, { condition: [{ from: 1 }] }),
+  ],
+  [
     '连线[客户下单]（客户 → 销售订单）：销售订单没有字段[gone]',
     ({ linkList: [link] }) => Object.assign(link?.meta ?? {}, { condition: [{ from: 'ccode', to: 'gone' }] }),
   ],
@@ -169,8 +177,13 @@ it.each<[fault: string, (map: FlowMap) => void]>([
 ])('names what is wrong with a map: %s', async (fault, change) => {
   const map = structuredClone(demoMap)
   change(map)
-  await save(map)
+  const saved = await save(map)
   expect((await test('sales_map')).slice(0, fault.length || undefined)).toBe(fault)
+  // Designers read it without asking, at saving and whenever they open the map; others don't.
+  const read = (bshow: string) => call('sheji', 'sysrun_getflowmap', { flowcode: 'sales_map', bshow })
+  const notice = fault ? (expect.stringContaining(fault) as string) : ''
+  expect([saved, await read('')]).toMatchObject([{ bsuc: true, notice }, { notice }])
+  expect(await read('1')).not.toHaveProperty('notice')
 })
 
 it.each<[fault: string, (flow: RuleFlow) => void]>([

@@ -1,6 +1,6 @@
 import type { FlowMap } from '../../common/flow/map'
 import type { RuleFlow } from '../../common/flow/rules'
-import { say } from '../../common/sentence'
+import { say, type Words } from '../../common/sentence'
 import { companyOf, findModel } from '../company/company'
 import { tableOf } from '../company/model'
 import type { Db } from '../core/database'
@@ -11,7 +11,7 @@ import { saveShared, stamped } from '../core/stamps'
 import { readLongFlow, sentGraph } from '../flows/flow'
 import { allowedRecord, formsWithModel, mayOpen, namedModel, type Caller } from '../rights/forms'
 import { idleNodes } from '../rules/rules'
-import { checkMap } from './check-map'
+import { checkMap, mapFaults } from './check-map'
 import { checkOpen, checkRuleFlow } from './check-rules'
 import { listedFields } from './fields'
 import { relatedRecords } from './related'
@@ -38,13 +38,26 @@ const flowLimit = 20 * 1024 * 1024
 
 const undrawn = '{"nodeList":[],"linkList":[]}'
 
-/** What a designer of rules has to know although they are stored. */
-async function noticeOf(caller: Caller, { kind, model: code }: StoredFlow, graph: string) {
-  const model = companyOf(caller.db).models.get(code)
-  if (kind !== 'rules' || !model) return undefined
-  const idle = await idleNodes(caller, await readLongFlow<RuleFlow>(graph || undrawn), model)
-  const said = idle.length ? say`保存单据时不会按以下节点检查：${oneAfterAnother(idle)}` : ''
+/** Whoever mends these reads the next ones. */
+const mostTold = 20
+
+/** What a designer has to know of a flow although it is stored. */
+async function noticeOf(caller: Caller, flow: StoredFlow, graph: string) {
+  const said = await (flow.kind === 'map' ? saidOfMap : saidOfRules)(caller, flow, graph || undrawn)
   return { notice: String(said), said }
+}
+
+async function saidOfMap({ db }: Caller, _: StoredFlow, graph: string): Promise<Words> {
+  const faults = await mapFaults(db, await readLongFlow<FlowMap>(graph))
+  return faults.length
+    ? say`流程图有 ${faults.length} 处错误，相关单据无法正常显示或打开：${oneAfterAnother(faults.slice(0, mostTold))}`
+    : ''
+}
+
+async function saidOfRules(caller: Caller, { model: code }: StoredFlow, graph: string): Promise<Words> {
+  const model = companyOf(caller.db).models.get(code)
+  const idle = model ? await idleNodes(caller, await readLongFlow<RuleFlow>(graph), model) : []
+  return idle.length ? say`保存单据时不会按以下节点检查：${oneAfterAnother(idle)}` : ''
 }
 
 const saving = (name: 'sysrun_saveflowmap' | 'sysrun_saveruleflow', kind: StoredFlow['kind']) =>
@@ -70,11 +83,15 @@ export const flowMapOperations = [
   operation(
     'sysrun_getflowmap',
     { fields: { flowcode: required, bshow: text }, right: 'user' },
-    ({ flowcode, bshow }, { db, user }) => {
+    async ({ flowcode, bshow }, context) => {
+      const { db, user } = context
+      const isShown = bshow === '1'
       // Who could not save a map is told before drawing on it.
-      if (bshow !== '1' && !mayUse(user, 'designer')) refuse('没有使用这项功能的权限')
-      const { graph, title, stamp } = findFlow(db, flowcode, 'map')
-      return reply({ result: { cflowdata: graph, cflowname: title }, stamp: String(stamp) })
+      if (!isShown && !mayUse(user, 'designer')) refuse('没有使用这项功能的权限')
+      const flow = findFlow(db, flowcode, 'map')
+      const { graph, title, stamp } = flow
+      const notice = isShown ? {} : await noticeOf(context, flow, graph)
+      return reply({ result: { cflowdata: graph, cflowname: title }, stamp: String(stamp), ...notice })
     },
   ),
   operation(

@@ -1,9 +1,11 @@
 import type { Condition } from '../../common/condition/parse'
+import { recordsIn } from '../../common/design'
 import { constantOf, type FieldPair, type MapLink } from '../../common/flow/map'
 import { say } from '../../common/sentence'
 import { knownPlace, valuesAt, type FieldPlace } from '../company/field-places'
 import type { DataModel, ModelField } from '../company/model'
 import { whereOf } from '../company/where'
+import { textOf } from '../core/call'
 import type { Sql } from '../core/database'
 import { refuse } from '../core/operation'
 
@@ -39,7 +41,10 @@ const mostPairs = 100
 
 /** The records at one end of the link that it ties to some at the other end, as `record`. */
 export function tiedRecords(link: MapLink, start: LinkEnd, end: LinkEnd, side: 'start' | 'end'): Sql {
-  const pairs = (link.meta?.condition ?? []).map(({ from = '', to = '' }: FieldPair) => ({ from, to }))
+  const pairs = recordsIn<FieldPair>(link.meta?.condition).map(({ from, to }) => ({
+    from: textOf(from),
+    to: textOf(to),
+  }))
   if (!pairs.length) refuse('没有关联条件')
   if (pairs.length > mostPairs) refuse(say`关联条件不能超过 ${mostPairs} 个`)
   if (pairs.some(({ from, to }) => !from.trim() || !to.trim())) refuse('关联条件设置不完整')

@@ -156,8 +156,17 @@ function templateFor(model: DataModel, stored: string): string {
   return hasCode ? stored : stored.replaceAll('{ccode}', `{${model.key}}`)
 }
 
+const namedField = /\{(\w+)\}/g
+
+/** What a template names although the heads of the model's records have no such field: nobody sees a value there. */
+export function unknownField(model: DataModel, template = ''): string | undefined {
+  const fields = recordFields(model)
+  const named = [...templateFor(model, template.slice(0, longestTemplate)).matchAll(namedField)]
+  return named.map(([, name = '']) => name).find((name) => !fields.has(name))
+}
+
 const lineOf = (template: string, fields: Fields, record: Row): string =>
-  template.replace(/\{(\w+)\}/g, (_, name: string) => {
+  template.replace(namedField, (_, name: string) => {
     const field = fields.get(name)
     return field ? String(say`${plainParts(field, record[name] ?? null, longestLine)}`) : ''
   })
