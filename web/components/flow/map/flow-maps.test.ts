@@ -1,12 +1,16 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { effectScope, nextTick, reactive, shallowRef, type VNode } from 'vue'
 import type { FlowMap, MapMeta, MapNode } from '@common/flow/map'
 import * as messages from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
+import { createPanel } from '@/components/designer/panel/create-panel'
+import type { Target } from '@/components/designer/panel/rows'
 import type { Host } from '@/components/host'
 import { faultOf } from './check-flow'
 import { takeModel, type FieldKeeper } from './fields'
+import { useFormerFields } from './former-fields'
 import { mapKind } from './map-kind'
 import { createMapViewer, type ShownMeta } from './viewer'
 
@@ -70,6 +74,44 @@ test('another model leaves no fields of the last one behind, whichever answer co
   answers[0]?.([{ ...field, cfieldname: 'first' }])
   expect(await Promise.all([first, second])).toEqual([false, true])
   expect(keeper.fields).toMatchObject([{ cfieldname: 'second' }])
+})
+
+test('a node that gets another model takes the names of its fields out of its links, and a form that lacks it', async () => {
+  const map = reactive(mapOf([a, b, c], ['A', 'B'], ['B', 'C', "'1'"], ['A', 'C']))
+  const [, changed] = map.nodeList as [MapNode, MapNode]
+  changed.meta.data = { voucherno: 'old', formid: 'both', fields: [field] }
+  const shown = shallowRef(map)
+  const scope = effectScope()
+  scope.run(() => useFormerFields(() => shown.value, (mapKind as Required<typeof mapKind>).modelOf))
+  const forms = { new: ['both'], last: ['other'] }
+  vi.mocked(callOperation).mockImplementation((name, sent) => {
+    const { vo = '' } = sent as { vo?: keyof typeof forms | '' }
+    const result = vo && forms[vo].map((formid) => ({ formid }))
+    return Promise.resolve(name === 'sysrun_getvofields1' ? [field] : { bsuc: true, result }) as never
+  })
+  const row = mapKind.nodeRows(changed.meta).find(({ path }) => path === 'data.voucherno')
+  const target = changed.meta as unknown as Target
+  const { panel } = createPanel(() => target)
+  const pick = async (ccode: string) => {
+    const { component } = row?.editor as unknown as { component: (props: object) => VNode }
+    await (component({ target, panel, row }).props?.onPick as (model: object) => Promise<void>)({ ccode })
+    await nextTick()
+  }
+  const pairs = () => map.linkList.map(({ meta }) => meta?.condition?.[0])
+  const kept = { from: 'ccode', to: 'ccode' }
+  await pick('old')
+  expect(pairs()).toEqual([kept, { from: "'1'", to: 'ccode' }, kept])
+  await pick('new')
+  expect(pairs()).toEqual([{ from: 'ccode', to: '' }, { from: "'1'", to: 'ccode' }, kept])
+  expect(changed.meta.data.formid).toBe('both')
+  await pick('last')
+  expect(changed.meta.data.formid).toBe('')
+
+  // What is loaded again is as it was saved.
+  shown.value = reactive(mapOf([node('B', { data: { voucherno: 'old' } }), a], ['A', 'B']))
+  await nextTick()
+  expect(shown.value.linkList[0]?.meta?.condition).toEqual([kept])
+  scope.stop()
 })
 
 async function viewerOf(map: FlowMap, form: Host | null = null) {

@@ -27,6 +27,8 @@ export interface FlowKind<Meta extends DrawnMeta> {
   detail(meta: Meta): string
   nodeRows(meta: Meta): readonly PanelRow[]
   linkRows(start: Meta | undefined, end: Meta | undefined): readonly PanelRow[]
+  /** Whose fields the conditions of a node's links name, where they name any. */
+  modelOf?(meta: Meta): string | undefined
   /** What still keeps a node or a link from being saved, beside what holds for every flow. */
   nodeFault?(meta: Meta): string | undefined
   linkFault?(link: MapLink, start: Meta | undefined, end: Meta | undefined): string | undefined

@@ -1,6 +1,15 @@
 import { h, type FunctionalComponent } from 'vue'
-import { constantOf, usualTemplate, type FieldPair, type MapLink, type MapMeta } from '@common/flow/map'
+import {
+  constantOf,
+  usualTemplate,
+  type FieldPair,
+  type MapLink,
+  type MapMeta,
+  type MapNodeData,
+} from '@common/flow/map'
 import { textOf } from '@/lib/format/text'
+import { callOperation, resultRows } from '@/lib/request/operation'
+import { tellFailure } from '@/lib/tell-failure'
 import { on } from '@/components/designer/panel/conditions'
 import type { Panel } from '@/components/designer/panel/panel'
 import {
@@ -35,16 +44,31 @@ const modelField: FunctionalComponent<OwnProps> = (props) =>
     async onPick({ ccode, ctitle }) {
       const meta = metaOf(props.target)
       const data = (meta.data ??= {})
+      const isOther = data.voucherno !== ccode
       const isUsual = !meta.viewtmp || meta.viewtmp === usualTemplate(data.fields)
       meta.title = ctitle
       if (isUsual) meta.viewtmp = usualTemplate()
       data.opentype ||= 'modal'
       props.panel.touch()
-      if (!(await takeModel(data, ccode))) return
+      const fields = takeModel(data, ccode)
+      if (isOther && data.formid) void dropFormerForm(data, props.panel)
+      if (!(await fields)) return
       if (isUsual && meta.viewtmp === usualTemplate()) meta.viewtmp = usualTemplate(data.fields)
       props.panel.touch()
     },
   })
+
+/** A form may have both models; one that lacks the new one would open its records empty. */
+async function dropFormerForm(data: MapNodeData, panel: Panel): Promise<void> {
+  const { voucherno: vo = '', formid } = data
+  try {
+    const forms = resultRows(await callOperation('sysrun_getformbymodel', { vo }))
+    const isSame = data.voucherno === vo && data.formid === formid
+    if (isSame && !forms.some((form) => form.formid === formid)) panel.edit(data as Target, 'formid', '')
+  } catch (error) {
+    tellFailure(error)
+  }
+}
 
 function openScript(target: Target, panel: Panel): void {
   panel.openCode({
@@ -162,6 +186,7 @@ export const mapKind: FlowKind<MapMeta> = {
   drawerWidth: 520,
   nodes: [{ label: '业务节点', meta: () => ({ prop: 'bill', name: '模型', desc: '', data: {} }) }],
   heading: ({ title = '' }) => title,
+  modelOf: ({ data }) => data?.voucherno,
   detail: ({ data, name = '' }) => data?.voucherno || name,
   nodeRows: () => nodeRows,
   linkRows: (start, end) => [
