@@ -22,8 +22,8 @@ const textsOf = ([{ rows = [] }, { name }]: ColumnOf) => rows.map((row) => Strin
 const isWritten = (text: string) => !isEmptyText(text) && !isDash(text)
 const quoted = (text: string) => typed(shortened(text))
 
-/** A code without what differs as people type it: "B02 ", "b02" and "Ｂ02". */
-const codeIn = (text: string) => halfWidth(text).trim().toLowerCase()
+/** A code without what differs as people type it: "B02 ", "b02", "B 02" and "Ｂ02". */
+const codeIn = (text: string) => halfWidth(text).replace(/\s/g, '').toLowerCase()
 
 /** A moment that a join by days loses: to it a day is its midnight alone. */
 function lostMoment(texts: readonly string[], others: readonly string[]): string | undefined {
@@ -91,20 +91,19 @@ export function textFaults(column: ColumnOf, { isOrder, constants = [], beside }
   return told
 }
 
-const readings = [
-  (text: string) => readNumber(text),
-  (text: string) => (isTimeAlone(text) ? undefined : readDate(text)?.getTime()),
-]
+/** Ledgers write a month as "202611", too. */
+const timeIn = (text: string) =>
+  isTimeAlone(text) ? undefined : readDate(text.replace(/^((?:19|20)\d\d)(\d\d)$/, '$1-$2'))?.getTime()
 
 /** How most of some texts are read, as numbers or dates. Sheets have words among them. */
 function readingOf(texts: readonly string[]) {
-  const reading = readings.find(
-    (read) => texts.filter((text) => read(text) !== undefined).length > texts.length / 2,
-  )
-  const known = texts.filter((text) => reading?.(text) !== undefined)
+  const numbers = texts.filter((text) => readNumber(text) !== undefined)
+  const days = texts.filter((text) => timeIn(text) !== undefined)
+  // "202611" is a number, until it meets "2026-11".
+  if (days.length > texts.length / 2 && days.some((text) => !numbers.includes(text))) return timeIn
   // Codes are texts: "007" is no number, and 100201 belongs to 1002.
   const areCodes =
-    known.every((text) => /^\d+$/.test(text)) &&
-    (known.some((text) => /^0\d/.test(text)) || known.every((text) => text.length > 3))
-  return areCodes ? undefined : reading
+    numbers.every((text) => /^\d+$/.test(text)) &&
+    (numbers.some((text) => /^0\d/.test(text)) || numbers.every((text) => text.length > 3))
+  return areCodes || numbers.length <= texts.length / 2 ? undefined : readNumber
 }

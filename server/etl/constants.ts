@@ -16,6 +16,9 @@ const isWord = (text: string) => text !== '' && readNumber(text) === undefined &
 const equality = /^((?:not )*)(.+?) (==?|<>|!=|(?:not )?in) (\{\d+\}|\( \{\d+\}(?: , \{\d+\})* \))$/i
 const reversed = /^((?:not )*)(\{\d+\}) (==?|<>|!=) (.+)$/i
 
+/** What makes the beginning of a day, as it is stored: "strftime('%Y-%m', d)" or "substr(d, 1, 7)". */
+const beginning = /^(strftime \( '%Y-%m\S* ,|substr(ing)? \( [^,(|]+ , 1 ,)/i
+
 /** As they are stored. "~" comes after all times of a day, however they are written. */
 function timesIn(text: string): [first: string, last: string] | undefined {
   const moments = momentsIn(text)
@@ -66,14 +69,13 @@ export function readConstants(
   }
 
   /** Whoever asks for days by "=" or "in" means all their times, and by the empty text what is missing. */
-  function testEach(column: Column, start: number, end: number): void {
+  function testEach(column: Column, start: number, end: number, equal: readonly string[]): void {
     const testOf = (place: number): string => {
       const times = kindOf(column) === 'date' && timesIn(String(constants[place]))
       if (times) return `between '${times[0]}' and '${times[1]}'`
       return constants[place] === '' && areMade ? 'is null' : `= ${literal(read[place])}`
     }
-    const condition = words.slice(start, end).join(' ').replace(reversed, '$1$4 $3 $2')
-    const [, before = '', own = '', sign = '', others = ''] = equality.exec(condition) ?? []
+    const [, before = '', own = '', sign = '', others = ''] = equal
     const tests = Array.from(others.matchAll(/\d+/g), ([place]) => testOf(Number(place)))
     if (tests.every((test) => test.startsWith('='))) return
     const left = own.replace(/\{(\d+)\}/g, (_, place: string) => literal(constants[Number(place)]))
@@ -89,7 +91,9 @@ export function readConstants(
     if (tokens[first - 1] === '(' && /^(sum|avg|total)$/i.test(tokens[first - 2] ?? ''))
       return summedTexts(found)
     const [, column] = found
-    const [start, end] = conditionOf(at) ?? [at, at]
+    const calls = kindOf(column) === 'date' ? [first - 4, first - 2] : []
+    const call = calls.find((place) => beginning.test(tokens.slice(place, place + 8).join(' ')))
+    const [start, end] = conditionOf(call ?? at) ?? [at, at]
     const beside: string[] = []
     const unread: Words[] = []
     for (let place = start; place < end; place++) {
@@ -105,11 +109,13 @@ export function readConstants(
       const [first, last] = timesIn(text) ?? []
       if (first === undefined) continue
       const isPart = [place - 1, place + 1].some((each) => /^(like|\|\|)$/i.test(tokens[each] ?? ''))
-      read[place] = isPart ? beginningIn(text) : isLastDay(place) ? last : first
+      read[place] = isPart || call !== undefined ? beginningIn(text) : isLastDay(place) ? last : first
     }
-    if (column.type !== 'text') testEach(column, start, end)
+    const equal = equality.exec(words.slice(start, end).join(' ').replace(reversed, '$1$4 $3 $2'))
+    if (equal && column.type !== 'text' && call === undefined) testEach(column, start, end, equal)
     const isOrder = tokens.slice(start, end).some((each) => /^([<>]=?|between)$/i.test(each))
-    return beside.some(isWord) ? unread : [...unread, ...textFaults(found, { isOrder, constants: beside })]
+    const isTold = equal || !beside.some(isWord)
+    return isTold ? [...unread, ...textFaults(found, { isOrder, constants: beside })] : unread
   })
   const bound: SqlValue[] = []
   const written = mapTokens(text, (token, place) => {

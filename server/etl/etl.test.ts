@@ -638,6 +638,14 @@ const refusals: [message: string, nodes: Record<string, Node>][] = [
       u: ['union1', 'a b'],
     },
   ],
+  ...["p >= '2026-11'", "p <= '2026年11月'"].map((where): [string, Record<string, Node>] => [
+    '节点[t]：字段[p]按文字比较：“202611”不等于“2026',
+    { t: table('periods', { where }) },
+  ]),
+  ...["code = 'c0001 '", "code not in ('X', 'ｃ0001')"].map((where): [string, Record<string, Node>] => [
+    '节点[q]：字段[code]有两种写法：“C0001”不等于“',
+    { q: query(`select p from periods where ${where}`) },
+  ]),
   ['节点[out]：销售数据库中没有表或视图[gone]', { t: customers, out: output({ tablename: 'gone' }) }],
   ['节点[out]：表[regions]中没有字段：region', { t: customers, out: output({ fields: [field('region')] }) }],
   [
@@ -737,6 +745,14 @@ const refusals: [message: string, nodes: Record<string, Node>][] = [
       a: values("'A01' as code", "'b02 '"),
       b: values("'A01' as code", "'B02'"),
       j: ['link1', 'a b', join('a', { b: 'code=code' })],
+    },
+  ],
+  [
+    '节点[j]：字段[card]有两种写法：“6222 0202 0011 2345 678”不等于“6222020200112345678”',
+    {
+      a: values("'6222 0202 0011 2345 678' as card"),
+      b: values("'6222020200112345678' as card"),
+      j: ['link1', 'a b', join('a', { b: 'card=card' })],
     },
   ],
   ...['link1', 'link'].map((kind): [string, Record<string, Node>] => [
@@ -1048,6 +1064,8 @@ const prices = new Database(connectionFile(server.folder, 'trade'))
 prices.exec("create table prices (price decimal(12, 2)); insert into prices values ('1,234.50'), (''), (100)")
 prices.exec(`create table marked (id integer, price text);
   insert into marked values (1, '1,234.50'), (2, '待定'), (3, '(3)'), (4, '5'), (5, '')`)
+prices.exec(`create table periods (p text, code text);
+  insert into periods values ('202601', 'C0001'), ('202610', 'C0002'), ('202611', 'C0003')`)
 prices.exec(`create table entries (id integer, d text); insert into entries values
   (1, '2026-10-31 23:59:59'), (2, '2026-11-01 00:00:00'), (3, '2026-11-30 09:30:00'), (4, '2026-12-01 00:00:00')`)
 prices.close()
@@ -1179,6 +1197,9 @@ it.each([
   ["d >= '202611' and d < '202612'", [2, 3]],
   ["d > '2025' and d <= '2026年'", [1, 2, 3, 4]],
   ["strftime('%Y%m', d) = '202611' and d like '2026' || '%'", [2, 3]],
+  ["strftime('%Y-%m', d) >= '202611' and substr(entries.d, 1, 7) < '2026年12月'", [2, 3]],
+  ["substr(d, 1, 7) in ('2026/10', '202612') and substr(d, 6, 2) <> '10'", [4]],
+  ["coalesce(d, '') >= '20261130'", [3, 4]],
   ["d between '2026-11' and '2026/11/30'", [2, 3]],
   ["d='2026年11月' and id > 0", [2, 3]],
   ["d <> '2026-11-30'", [1, 2, 4]],
