@@ -162,7 +162,8 @@ test('she checks in where she is, after a night without asking the server for an
 })
 
 test('the manager sees nothing of hers on the same phone but the request that waits for him', async () => {
-  await phone.goto(`${server.origin}/shell/`)
+  // The app has told the server of her sign-out, and asked what it needs, before he types.
+  await phone.goto(`${server.origin}/shell/`, { waitUntil: 'networkidle' })
   await signIn('zhaolei')
   await tapTab('工作')
   await task().tap()
