@@ -24,6 +24,8 @@ let isRefused = false
 
 /** `password` is the encoded text, as it is stored too. */
 export async function requestSignIn(code: string, password: string): Promise<SignInReply> {
+  // The answer to a sign-out ends whatever session the browser has by then.
+  if (telling) await telling
   const { brand, model } = device.phone
   const reply: SignInReply = await sendRequest('sysrun_login', {
     code,
@@ -86,8 +88,15 @@ export async function endSession(): Promise<void> {
   await clearTable('userInfo')
 }
 
+let telling: Promise<void> | undefined
+
 /** Until the server hears of a sign-out, the session lives on there and its notices come to this phone. */
-export async function tellSignOut(): Promise<void> {
+export const tellSignOut = (): Promise<void> =>
+  (telling ??= sendSignOut().finally(() => {
+    telling = undefined
+  }))
+
+async function sendSignOut(): Promise<void> {
   const usercode = stored('signedout')
   // Whoever has signed in since then has ended it.
   const isOpen = usercode && !device.storage.user.get()

@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { device } from '@shell/device'
 import { open, restart, switchTab } from '@shell/kit/pages'
 import { events } from '@shell/lib/events'
-import { beginSession, signInAgain, tellSignOut } from '@shell/lib/sign-in'
+import { beginSession, requestSignIn, signInAgain, tellSignOut } from '@shell/lib/sign-in'
 import { store, stored } from '@shell/lib/storage'
 import { clearTable, getDataInfo, saveDataInfo } from '@shell/lib/store'
 import { toast } from '@shell/lib/toast'
@@ -164,6 +164,21 @@ test('who signs out is gone at once, and the next start tells a server that has 
     await tellSignOut()
     expect(told().map(([, , params]) => params?.usercode)).toEqual(Array(times).fill('<li>'))
   }
+})
+
+test('nobody is signed in before the server has answered the last sign-out, which would end their session', async () => {
+  store('signedout', '<li>')
+  let answer = () => {}
+  vi.mocked(device.net.request).mockReturnValueOnce(
+    new Promise((resolve) => (answer = () => resolve({ status: 200, body: '{"bsuc":true}' }))),
+  )
+  void tellSignOut()
+  const signedIn = requestSignIn('wang', '<pass>')
+  await new Promise(setImmediate)
+  expect(attempts).toEqual([])
+  answer()
+  await signedIn
+  expect(attempts).toHaveLength(1)
 })
 
 test('the fourth refusal brings the captcha, and a wrong one asks nobody', async () => {
