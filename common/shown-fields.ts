@@ -1,5 +1,5 @@
 import { childLists, isOn, recordsIn, repeatsRows, type ControlDescriptor, type GridColumn } from './design'
-import { namedField } from './fields/column-kinds'
+import { columnKind, namedField } from './fields/column-kinds'
 import { fieldPath } from './following-fields'
 
 /** A field of a record as a form shows it, by its path: "lines.price". */
@@ -10,12 +10,39 @@ export interface ShownField {
   isSummed?: boolean
   /** It stands there as a code for cameras. */
   isCode?: boolean
+  /** It is no field, but what only the page can work out. */
+  computed?: PageTexts
+}
+
+/** What a formula column shows, by the keys of the rows. */
+export interface PageTexts {
+  texts: Record<string, string>
+  isNumber: boolean
 }
 
 interface Shown {
   isHidden: (control: ControlDescriptor) => boolean
   columnsOf: (grid: ControlDescriptor) => readonly GridColumn[]
   titlesOf: (columns: readonly GridColumn[]) => (column: GridColumn) => string
+  /** What a formula column of the grid shows, for whoever can work it out. */
+  textsOf?: (grid: ControlDescriptor, column: GridColumn) => PageTexts | undefined
+}
+
+/** What a grid shows in its columns, which belong to the body of that name. */
+export function* shownInColumns(
+  grid: ControlDescriptor,
+  { columnsOf, titlesOf, textsOf }: Omit<Shown, 'isHidden'>,
+  body = '',
+): Generator<ShownField> {
+  const columns = columnsOf(grid)
+  const titleOf = titlesOf(columns)
+  for (const column of columns) {
+    const field = namedField(column)
+    const computed = columnKind(column).isComputed ? textsOf?.(grid, column) : undefined
+    if (computed) yield { field: fieldPath(body, ''), title: titleOf(column), computed }
+    else if (field)
+      yield { field: fieldPath(body, field), title: titleOf(column), isSummed: isOn(column.autosum) }
+  }
 }
 
 /** What a form shows of its record, in the order in which it stands there. */
@@ -25,13 +52,7 @@ export function* shownFields(list: unknown, shown: Shown, body = ''): Generator<
     const { type, title = '', options } = control
     const rows = String(control.datasource ?? '').toLowerCase()
     if (type === 'table') {
-      const columns = rows ? shown.columnsOf(control) : []
-      const titleOf = shown.titlesOf(columns)
-      for (const column of columns) {
-        const field = namedField(column)
-        if (!field) continue
-        yield { field: fieldPath(rows, field), title: titleOf(column), isSummed: isOn(column.autosum) }
-      }
+      if (rows) yield* shownInColumns(control, shown, rows)
       continue
     }
     const field = type === 'image' ? options?.field : control.field

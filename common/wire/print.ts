@@ -1,16 +1,14 @@
 /** More rows of a list don't go on paper. */
 export const mostPrintedRows = 10_000
 
-/** What only a page knows of its list: the columns that its scripts fill, and the rows that its own filters leave. */
+/** What only a page knows of the rows of its list, beside what it shows in their columns. */
 export interface PageRows {
-  /** How many there are; the first of them follow. */
+  /** How many its own filters leave; the first of them follow. */
   total: number
   /** What the page filters by, in words. */
   filter: string
-  /** Each behind the column of a field, or in front. */
-  columns: { behind: string; title: string; isNumber: boolean }[]
-  /** What the list knows a row by, and its texts in these columns. */
-  rows: (readonly unknown[])[]
+  /** What the list knows each by. */
+  rows: readonly unknown[]
 }
 
 export interface PrintTemplate extends Record<string, unknown> {

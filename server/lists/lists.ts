@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import type { ShownField } from '../../common/shown-fields'
 import type { PageRows } from '../../common/wire/print'
 import type { ModelField } from '../company/model'
 import { readCondition } from '../company/where'
@@ -33,8 +34,8 @@ export interface SeenList {
   summed: ModelField[]
   /** What was filtered by, in words. */
   filter: string
-  /** What its page adds for paper. */
-  page?: PageRows
+  /** What its page adds for paper, and all that it shows in its columns. */
+  page?: PageRows & { shown: readonly ShownField[] }
   /** When it was asked for. */
   time: number
 }

@@ -38,14 +38,15 @@ it('prints the rows that the filters of a page leave, with the columns that its 
   const page = {
     total: 2,
     filter: '城市: 松澜市',
-    columns: [{ behind: 'ccode', title: '<含税>', isNumber: true }],
-    rows: [
-      ['customer-9', '1,234.5'],
-      ['customer-3', '<b>'],
-      ['gone', '7'],
-    ],
+    rows: ['customer-9', 'customer-3', 'gone'],
   }
-  const sent = { listkey: 'page', printkey: 'list', pagerows: JSON.stringify(page) }
+  const texts = { 'customer-9': '1,234.5', 'customer-3': '<b>', gone: '7' }
+  const shownfields = JSON.stringify([
+    { field: 'ccode', title: '' },
+    { field: '', title: '<含税>', computed: { texts, isNumber: true } },
+    { field: 'icredit', title: '' },
+  ])
+  const sent = { listkey: 'page', printkey: 'list', pagerows: JSON.stringify(page), shownfields }
   expect((await server.ask('sysrun_saveprintvoucherkey', sent, chief)).json()).toMatchObject({
     result: 'rows',
   })
@@ -147,6 +148,7 @@ it('prints what the form shows, in its words and with its sums, and no other fie
 
   const shownfields = [
     { field: 'ccode', title: '单号' },
+    { field: 'order_lines.', title: '折后', computed: { texts: { 127: '八折' }, isNumber: false } },
     { field: 'order_lines.cproduct', title: '货号' },
   ]
   const fields = {
@@ -157,7 +159,8 @@ it('prints what the form shows, in its words and with its sums, and no other fie
   }
   await server.ask('sysrun_saveprintvoucherkey', fields, chief)
   const { payload } = await open('/plat/doprint?type=voprint&vo=order&cellid=portrait&listkey=p')
-  expect(titlesIn(payload)).toEqual(['单号', '货号'])
+  expect(titlesIn(payload)).toEqual(['单号', '折后', '货号'])
+  expect(payload).toMatch(/八折<\/td><td\b[^>]*>P2403</)
 })
 
 it('prints a record whose photos are longer than any text', async () => {

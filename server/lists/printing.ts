@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import dayjs from 'dayjs'
 import { isEmptyText } from '../../common/blank'
 import { fieldPath } from '../../common/following-fields'
@@ -5,7 +6,7 @@ import { qrCode } from '../../common/qr-code'
 import { fixedText, groupedText, plainText, storedNumber } from '../../common/rounding'
 import { say } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
-import type { ShownField } from '../../common/shown-fields'
+import type { PageTexts, ShownField } from '../../common/shown-fields'
 import { sumUp } from '../../common/sum'
 import type { ColumnWords } from '../../common/wire/column-words'
 import { mostPrintedRows, type PageRows } from '../../common/wire/print'
@@ -78,8 +79,8 @@ const mostMarks = 300_000
 
 const shownfields: Field<ShownField[]> = async (value, name) => {
   const fields = await records(value || '[]', name)
-  const isShown = ({ field, title }: Record<string, unknown>) =>
-    typeof field === 'string' && typeof title === 'string'
+  const isShown = ({ field, title, computed = { texts: {} } }: Record<string, unknown>) =>
+    typeof field === 'string' && typeof title === 'string' && isRecord(computed) && isRecord(computed.texts)
   return fields.every(isShown)
     ? (fields as unknown as ShownField[])
     : refuse(say`参数 ${name} 不是有效的列表`)
@@ -89,13 +90,9 @@ const shownfields: Field<ShownField[]> = async (value, name) => {
 const pageRows: Field<PageRows | undefined> = async (value, name) => {
   if (!value) return undefined
   const page = (await record(value, name)) as Partial<PageRows>
-  const { total, filter, columns, rows } = page
-  const isColumn = (column: unknown) =>
-    isRecord(column) && typeof column.behind === 'string' && typeof column.title === 'string'
-  const isWhole =
-    typeof total === 'number' && typeof filter === 'string' && Array.isArray(columns) && Array.isArray(rows)
-  return isWhole && columns.every(isColumn) && rows.every(Array.isArray)
-    ? { total, filter, columns, rows }
+  const { total, filter, rows } = page
+  return typeof total === 'number' && typeof filter === 'string' && Array.isArray(rows)
+    ? { total, filter, rows }
     : refuse(say`参数 ${name} 不是有效的记录`)
 }
 
@@ -124,7 +121,8 @@ export const printOperations = [
     },
     ({ listkey, printkey, columnwords, formid, shownfields, pagerows }, { user, requestSize }) => {
       if (pagerows) {
-        seenLists.keep(user.code, listkey, { ...seenList(user, listkey), page: pagerows }, requestSize)
+        const page = { ...pagerows, shown: shownfields }
+        seenLists.keep(user.code, listkey, { ...seenList(user, listkey), page }, requestSize)
         return 'rows'
       }
       const chosen = { keys: printkey, words: columnwords, form: formid, shown: shownfields }
@@ -188,28 +186,27 @@ async function rowsOf(seen: SeenList, context: CallContext): Promise<ListRows> {
     rows: await storedRows(context, chosen, { fields, limit: mostPrintedRows, longest: longestCell + 1 }),
   })
   if (!page) return read(selection, own)
-  const keys = page.rows.map(([key]) => key)
-  const found = await read(amongKeys(selection, keys), [...own, knownField(known, identity)])
-  return withPage(found, page, identity)
+  const found = await read(amongKeys(selection, page.rows), [...own, knownField(known, identity)])
+  const byKey = new Map(found.rows.map((row) => [String(row[identity]), row]))
+  const rows = page.rows.flatMap<Row>((key) => byKey.get(String(key)) ?? [])
+  const fields = page.shown.flatMap(
+    ({ field, title, computed }) =>
+      (computed ? pageField(title, computed, rows, identity) : own.find(({ name }) => name === field)) ?? [],
+  )
+  return { fields: [...new Set(fields)], rows }
 }
 
-/** The rows in the order of their page, with its columns among those of the list. */
-function withPage({ fields, rows }: ListRows, { columns, rows: onPage }: PageRows, key: string): ListRows {
-  const added = columns.map(({ behind, title, isNumber }, at) => {
-    const type = isNumber ? ('number' as const) : ('text' as const)
-    return { behind, field: { name: `page ${at}`, title, type } }
-  })
-  const behind = (name: string) => added.flatMap((column) => (column.behind === name ? column.field : []))
-  const byKey = new Map(rows.map((row) => [String(row[key]), row]))
-  return {
-    fields: [...behind(''), ...fields.flatMap((field) => [field, ...behind(field.name)])],
-    rows: onPage.flatMap<Row>(([own, ...texts]) => {
-      const row = byKey.get(String(own))
-      return row
-        ? { ...row, ...Object.fromEntries(texts.map((text, at) => [`page ${at}`, String(text)])) }
-        : []
-    }),
-  }
+/** A column that only the page can work out. Its texts are written into the rows. */
+function pageField(
+  title: string,
+  { texts, isNumber }: PageTexts,
+  rows: readonly Row[],
+  key: string,
+): ModelField {
+  const name = `page ${randomUUID()}`
+  const byKey = new Map(Object.entries(texts))
+  for (const row of rows) row[name] = String(byKey.get(String(row[key])) ?? '')
+  return { name, title, type: isNumber ? 'number' : 'text' }
 }
 
 async function listSheet(listkey: string, context: CallContext): Promise<Sheets> {
@@ -247,6 +244,7 @@ async function recordSheets(code: string, listkey: string, { db, user }: CallCon
   for (const key of keys) allowedRecord(code, key, { db, user })
   let rowCount = 0
   const checkLength = lengthCheck()
+  for (const { computed } of chosen.shown) checkLength(computed?.texts ?? {})
   const stored = await mapInPieces(keys, (key) => {
     if (rowCount > mostBodyRows) refuse('打印内容太多，请分几次打印')
     const record = readRecord(db, model, key) ?? refuse(say`这张${model.title}已被删除`)
@@ -260,7 +258,7 @@ async function recordSheets(code: string, listkey: string, { db, user }: CallCon
   const shown = chosen.shown.length ? chosen.shown : (form?.uses.shown ?? [])
   const named = await withFormWords(
     { db, user },
-    asShown(model, shown),
+    asShown(model, shown, stored),
     (body) => stored.flatMap(({ head, bodies }) => (body ? (bodies[body] ?? []) : [head])),
     { form: form?.id },
   )
@@ -280,13 +278,17 @@ async function recordSheets(code: string, listkey: string, { db, user }: CallCon
 }
 
 /** The model with what a form shows of it, in its order and words; all of it where the form shows none of its fields. */
-function asShown(model: DataModel, shown: readonly ShownField[]): DataModel {
+function asShown(model: DataModel, shown: readonly ShownField[], stored: readonly StoredRecord[]): DataModel {
   const all = { ...model, fields: [...model.fields, ...shownStates(model)] }
   const chosen = withFields(all, ({ body, fields }) => {
     const known = new Map(fields.map((field) => [fieldPath(body, field.name), field]))
     // Some stand there twice.
     const taken = new Set<string>()
-    return shown.flatMap(({ field: path, title, isSummed, isCode = false }) => {
+    return shown.flatMap(({ field: path, title, isSummed, isCode = false, computed }) => {
+      if (body && computed && path === fieldPath(body, '')) {
+        const rows = stored.flatMap(({ bodies }) => bodies[body] ?? [])
+        return pageField(title, computed, rows, 'linekey')
+      }
       const field = known.get(path)
       const use = `${path} ${isCode}`
       if (!field || taken.has(use)) return []

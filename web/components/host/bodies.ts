@@ -137,6 +137,10 @@ export function keyFieldOf(items: Items): string {
   return lastOf(Object.keys(items).filter((field) => isOn(items[field]?.iskey)))
 }
 
+/** What a list or a record knows its rows by. */
+export const rowKeyIn = (row: Row, { identity, items = {} }: Partial<RowSource> = {}): unknown =>
+  row[identity ?? (keyFieldOf(items) || 'keyid')]
+
 /** The field by which the rows are sorted, or "". Servers that don't tell it have "_sortno" in its name. */
 export function sortFieldOf(items: Items): string {
   const fields = Object.keys(items)

@@ -42,7 +42,9 @@ export const listExport: HostFeature<ListExport> = (host) => ({
 
 /** The server has no scripts, and knows nothing of the filters in a grid's headers. */
 export const isMadeHere = (host: Host, grid: TableDescriptor): boolean =>
-  !!host.tbrefs[grid.name]?.isFiltered ||
+  !!host.tbrefs[grid.name]?.isFiltered || hasFormulas(host, grid)
+
+export const hasFormulas = (host: Host, grid: TableDescriptor): boolean =>
   shownColumns(host, grid).some((column) => columnKind(column).isComputed)
 
 /** The fields that the grid shows, as its columns stand. */

@@ -1,9 +1,16 @@
 import { toRaw } from 'vue'
 import { isBlank } from '@common/blank'
-import { isOff, isOn, walkControls, type ControlDescriptor, type TableDescriptor } from '@common/design'
+import {
+  isOff,
+  isOn,
+  walkControls,
+  type ControlDescriptor,
+  type GridColumn,
+  type TableDescriptor,
+} from '@common/design'
 import { fieldOf } from '@common/fields/field'
-import { shownFields, type ShownField } from '@common/shown-fields'
-import { shownColumns } from './bodies'
+import { shownFields, shownInColumns, type ShownField } from '@common/shown-fields'
+import { shownColumns, shownGrid } from './bodies'
 import { columnTitles } from './column-names'
 import type { Host, Row } from './host'
 import { itemsOn } from './items'
@@ -30,15 +37,29 @@ function hiddenOn(host: Host): (control: ControlDescriptor) => boolean {
   return (control) => hidden.has(toRaw(control))
 }
 
+/** What grids show in their columns, formulas for the rows that are given. */
+const columnsOn = (host: Host, rowsOf: (grid: ControlDescriptor) => readonly Row[]) => ({
+  columnsOf: (grid: ControlDescriptor) => shownColumns(host, grid as TableDescriptor),
+  titlesOf: columnTitles,
+  textsOf: (grid: ControlDescriptor, column: GridColumn) =>
+    shownGrid(host, grid as TableDescriptor)?.textsForPaper(column, rowsOf(grid)),
+})
+
+export const columnsOnPage = (host: Host, grid: TableDescriptor, rows: readonly Row[]): ShownField[] => [
+  ...shownInColumns(
+    grid,
+    columnsOn(host, () => rows),
+  ),
+]
+
 /** What the page shows of its record, whatever its scripts and its user have made of the design. */
-export function fieldsOnPage(host: Host): ShownField[] {
+export function fieldsOnPage(host: Host, linesOf: (grid: ControlDescriptor) => readonly Row[]): ShownField[] {
   const isHidden = hiddenOn(host)
   return withParts(host).flatMap(({ controls }) => [
     ...shownFields(controls.list, {
       // What lies in a closed tab isn't drawn yet.
       isHidden: (control) => isHidden(control) || isOff(control.visible),
-      columnsOf: (grid) => shownColumns(host, grid as TableDescriptor),
-      titlesOf: columnTitles,
+      ...columnsOn(host, linesOf),
     }),
   ])
 }

@@ -135,8 +135,10 @@ test.each([
   ['a filter in a header', { isFiltered: true }],
 ])('with %s, the grid exports its list, and tells the server what to print', async (_what, own) => {
   const host = formOf()
-  const page = { total: 1, filter: '', columns: [], rows: [['7']] }
-  const drawn = { ...own, isInRowForm: () => true, doExport: vi.fn(), rowsForPaper: async () => page }
+  const page = { total: 1, filter: '', rows: [{ keyid: '7' }] }
+  const computed = { texts: { 7: '14' }, isNumber: true }
+  const forPaper = { rowsForPaper: async () => page, textsForPaper: () => computed }
+  const drawn = { ...own, isInRowForm: () => true, doExport: vi.fn(), ...forPaper }
   host.tbrefs.grid = drawn as unknown as FormHost['tbrefs'][string]
   await host.doExportList('grid')
   expect(drawn.doExport).toHaveBeenCalledOnce()
@@ -146,7 +148,7 @@ test.each([
     return vi.mocked(messages.toast.warning).mock.calls.length
   }
   expect(await warnings('rows')).toBe(0)
-  expect(sent()[0]?.[1]).toMatchObject({ listkey: 'g1', pagerows: JSON.stringify(page) })
+  expect(sent()[0]?.[1]).toMatchObject({ listkey: 'g1', pagerows: JSON.stringify({ ...page, rows: ['7'] }) })
   expect(await warnings(undefined)).toBe(1)
 })
 

@@ -1,6 +1,7 @@
 import type { Sends } from '@common/operations'
 import type { PrintTemplate } from '@common/wire/print'
 import { addressPart } from '@common/address-part'
+import type { ControlDescriptor } from '@common/design'
 import { withBusy } from '@/lib/busy'
 import { desktop } from '@/lib/platforms/desktop'
 import { uuid } from '@/lib/format/keys'
@@ -9,15 +10,18 @@ import { confirm, toast } from '@/lib/messages'
 import { printElement } from '@/lib/page/print'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { server } from '@/lib/server'
-import { gridNamed } from './bodies'
+import { gridNamed, rowKeyIn, rowsOf, sourceOf } from './bodies'
 import { busyOrAlert } from './busy-or-alert'
 import { tellCallbackError } from './callbacks'
 import { isEditing } from './edits'
-import type { FormFeature, FormHost } from './host'
-import { exportedFields, isMadeHere } from './list-export'
+import type { FormFeature, FormHost, Row } from './host'
+import { exportedFields, hasFormulas, isMadeHere } from './list-export'
 import type { ListResult } from './lists'
-import { fieldsOnPage } from './on-page'
+import { columnsOnPage, fieldsOnPage } from './on-page'
+import { withParts } from './parts'
+import { askForRecord } from './record/ask'
 import { heldWords } from './record/held-words'
+import { readRecord } from './record/read'
 import { listName } from './record-names'
 
 /** Gets the address of a PDF; false keeps the print window closed. */
@@ -86,7 +90,7 @@ export const printing: FormFeature<Printing> = (host) => {
     const printkey = host.batchkey || host.data.keyid
     const isOwn = printkey === host.data.keyid && host.printvoucherno === host.voucherinfo.voucherno
     const words = isOwn ? heldWords(host) : {}
-    const shown = isOwn ? fieldsOnPage(host) : []
+    const shown = isOwn ? fieldsOnPage(host, await printedLines(host)) : []
     await callOperation('sysrun_saveprintvoucherkey', {
       listkey: host.printlistkey,
       printkey,
@@ -199,6 +203,25 @@ async function mayPrintStored(host: FormHost, keys: string): Promise<boolean> {
 }
 
 /**
+ * For formulas: the lines as the server has them now and prints them, whatever was entered since. What scripts of the page
+ * have added to them stays.
+ */
+async function printedLines(host: FormHost): Promise<(grid: ControlDescriptor) => Row[]> {
+  const isNeeded = withParts(host).some(({ gridControls }) =>
+    gridControls.some((grid) => hasFormulas(host, grid)),
+  )
+  if (!isNeeded) return () => []
+  const { result } = await askForRecord(host, host.data.keyid)
+  const stored = readRecord(host, host.voucherinfo.bodys, result?.data ?? {})
+  return (grid) => {
+    const body = sourceOf(grid)
+    const keyOf = (row: Row) => rowKeyIn(row, host.bodyitems[body])
+    const here = new Map(rowsOf(host.data, body).map((row) => [keyOf(row), row]))
+    return rowsOf(stored, body).map((row) => ({ ...here.get(keyOf(row)), ...row }))
+  }
+}
+
+/**
  * The server prints the list that it saw last under the grid's key, with the columns that the grid shows. It is told what
  * only the page knows.
  */
@@ -212,8 +235,14 @@ async function loadForPrint(host: FormHost, gridName: string): Promise<ListResul
   const loaded = await new Promise<ListResult>((resolve) =>
     host.loadListData(gridName, options, resolve, true),
   )
-  if (!page || !loaded?.bsuc) return loaded
-  const request = { listkey: textOf(grid?.guid), printkey: 'list', pagerows: JSON.stringify(page) }
+  if (!page || !grid || !loaded?.bsuc) return loaded
+  const keys = page.rows.map((row) => rowKeyIn(row, host.bodyitems[sourceOf(grid)]))
+  const request = {
+    listkey: textOf(grid.guid),
+    printkey: 'list',
+    pagerows: JSON.stringify({ ...page, rows: keys }),
+    shownfields: JSON.stringify(columnsOnPage(host, grid, page.rows)),
+  }
   const { result } = accepted(await callOperation('sysrun_saveprintvoucherkey', request))
   // Other servers print the list as they have it.
   if (result !== 'rows') toast.warning('服务器不能打印公式列，也不能按表头筛选打印')

@@ -1,8 +1,13 @@
 import { onScopeDispose, toRaw } from 'vue'
 import type { ControlDescriptor, GridColumn } from '@common/design'
+import type { PageTexts } from '@common/shown-fields'
 import type { PageRows } from '@common/wire/print'
 import type { BodyRow, Host, Row } from './host'
 import type { SentFile } from './record/uploads'
+
+export interface RowsForPaper extends PageRows {
+  rows: readonly Row[]
+}
 
 /** A grid as its host and scripts know it. The grid itself can do much more. */
 export interface GridHandle {
@@ -42,7 +47,9 @@ export interface GridHandle {
   /** Saves the rows that the filters leave as a workbook. */
   doExport(all?: boolean): Promise<void>
   /** Nothing when the user has read why they can't be had. */
-  rowsForPaper(): Promise<PageRows | undefined>
+  rowsForPaper(): Promise<RowsForPaper | undefined>
+  /** What a formula column shows for these rows. */
+  textsForPaper(column: GridColumn, rows: readonly Row[]): PageTexts
   /** Before its user has other rows loaded: asks first when something was entered into these, which nobody has stored. */
   leaveRows(goOn: () => void, stay?: () => void): void
   /** Leads to lines that were just added. */

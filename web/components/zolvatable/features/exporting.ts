@@ -1,15 +1,17 @@
 import { isBlank } from '@common/blank'
 import type { GridColumn } from '@common/design'
-import { columnKind, namedField } from '@common/fields/column-kinds'
-import { mostPrintedRows, type PageRows } from '@common/wire/print'
+import { columnKind } from '@common/fields/column-kinds'
+import type { PageTexts } from '@common/shown-fields'
+import { mostPrintedRows } from '@common/wire/print'
 import { wordsOf } from '@/kit/markup-text'
 import { withBusy } from '@/lib/busy'
 import { saveFile } from '@/lib/files/save'
 import { isLine } from '@/lib/lines'
 import { toast } from '@/lib/messages'
 import { getLang } from '@/lib/translation'
-import { sourceOf } from '@/components/host/bodies'
+import { rowKeyIn, sourceOf } from '@/components/host/bodies'
 import type { Row } from '@/components/host/host'
+import type { RowsForPaper } from '@/components/host/registries'
 import { textOf } from '@/lib/format/text'
 import { tickText } from '../core/captions'
 import { isTickColumn } from '../core/cell-text'
@@ -24,7 +26,8 @@ export interface Exporting {
   /** Saves all rows that the filters leave as a spreadsheet file; only the selected ones when told so. */
   doExport(all?: boolean): Promise<void>
   doExportCmd(command: string): Promise<void>
-  rowsForPaper(): Promise<PageRows | undefined>
+  rowsForPaper(): Promise<RowsForPaper | undefined>
+  textsForPaper(column: GridColumn, rows: readonly Row[]): PageTexts
 }
 
 const mostExportedRows = 300_000
@@ -109,25 +112,21 @@ export const exporting: GridFeature<Exporting> = (grid) => ({
   doExportCmd: (command) => grid.doExport(command === 'all'),
   async rowsForPaper() {
     grid.commitCell()
-    const { rowSource, shownColumns, isFiltered, totalCount } = grid
+    const { isFiltered, totalCount } = grid
     const rows = await allRows(grid, isFiltered ? undefined : mostPrintedRows)
-    if (!rows) return undefined
-    const computed = shownColumns.filter((column) => columnKind(column).isComputed)
-    const textsOf = (row: Row) => computed.map((column) => wordsOf(textOf(grid.cellText(row, column))))
+    return (
+      rows && {
+        total: isFiltered ? rows.length : Math.max(rows.length, totalCount),
+        filter: headerNotes(grid).join('  '),
+        rows: rows.slice(0, mostPrintedRows),
+      }
+    )
+  },
+  textsForPaper(column, rows) {
+    const shown = rows.map((row) => [rowKeyIn(row, grid.rowSource), grid.cellText(row, column)] as const)
     return {
-      total: isFiltered ? rows.length : Math.max(rows.length, totalCount),
-      filter: headerNotes(grid).join('  '),
-      columns: computed.map((column) => {
-        const before = shownColumns.slice(0, shownColumns.indexOf(column))
-        return {
-          behind: before.flatMap((one) => namedField(one) ?? []).at(-1) ?? '',
-          title: getLang(textOf(column.label)),
-          isNumber: rows.some((row) => typeof grid.cellText(row, column) === 'number'),
-        }
-      }),
-      rows: rows
-        .slice(0, mostPrintedRows)
-        .map((row) => [row[rowSource?.identity ?? 'keyid'], ...textsOf(row)]),
+      texts: Object.fromEntries(shown.map(([key, text]) => [textOf(key), wordsOf(textOf(text))])),
+      isNumber: shown.some(([, text]) => typeof text === 'number'),
     }
   },
 })

@@ -148,9 +148,9 @@ test('paper gets what only the page knows: its formulas, and which rows of all p
   loadListData.mockImplementation(serve(grid, 5, 2))
   expect(await grid.rowsForPaper()).toMatchObject({ total: 5, filter: '' })
   grid.selectChange({ type: 'n', coltype: 'number', value1: 3 })
-  const rows = [3, 4].map((n) => [String(n), String(n * 2)])
-  const columns = [{ behind: 'n', title: '双倍', isNumber: true }]
-  expect(await grid.rowsForPaper()).toEqual({ total: 2, filter: 'n: >= 3', columns, rows })
+  const { rows = [], ...more } = (await grid.rowsForPaper()) ?? {}
+  expect([seen(rows), more]).toEqual([[3, 4], { total: 2, filter: 'n: >= 3' }])
+  expect(grid.textsForPaper(formula, rows)).toEqual({ texts: { 3: '6', 4: '8' }, isNumber: true })
 })
 
 test("a query of the designer's own is exported whole too, and then shows the former page", async () => {
