@@ -13,8 +13,8 @@ function workbook(rows: string, { texts = '', after = '' } = {}): Uint8Array {
       ${relation('r2', 'styles', '/xl/styles.xml')}${relation('r3', 'sharedStrings', 'texts.xml')}</Relationships>`,
     'xl/styles.xml': `<styleSheet><numFmts><numFmt numFmtId="164" formatCode="&quot;day &quot;0.00;[Red]-0"/>
       <numFmt numFmtId="165" formatCode="[$-804]h:mm"/>
-      <numFmt numFmtId="166" formatCode="00000"/><numFmt numFmtId="167" formatCode="[h]:mm;@"/><numFmt numFmtId="168" formatCode="yyyy/mm;@"/></numFmts><cellStyleXfs><xf numFmtId="14"/></cellStyleXfs>
-      <cellXfs>${[0, 14, 31, 164, 165, 166, 167, 10, 27, 17, 168].map((id) => `<xf numFmtId="${id}"/>`).join('')}</cellXfs></styleSheet>`,
+      <numFmt numFmtId="166" formatCode="00000"/><numFmt numFmtId="167" formatCode="[h]:mm;@"/><numFmt numFmtId="168" formatCode="yyyy/mm;@"/><numFmt numFmtId="169" formatCode="0.00_ "/></numFmts><cellStyleXfs><xf numFmtId="14"/></cellStyleXfs>
+      <cellXfs>${[0, 14, 31, 164, 165, 166, 167, 10, 27, 17, 168, 169].map((id) => `<xf numFmtId="${id}"/>`).join('')}</cellXfs></styleSheet>`,
     'xl/texts.xml': `<sst>${texts}</sst>`,
     'xl/worksheets/sheet1.xml': `<x:worksheet><x:sheetData>${rows}</x:sheetData>${after}</x:worksheet>`,
   }
@@ -42,6 +42,8 @@ test.each([
   ['a number with words in its format', '<c s="3"><v>46147</v></c>', 46147],
   ['a code with its zeros', '<c s="5"><v>123</v></c>', '00123'],
   ['a number that needs no zeros', '<c s="5"><v>12345</v></c>', 12345],
+  ['a code that ends in a zero', '<c s="11"><v>2221.1</v></c>', '2221.10'],
+  ['a number with more decimals than it shows', '<c s="11"><v>2.101</v></c>', 2.101],
   ['more hours than a day has', '<c s="6"><v>1.1041666666666667</v></c>', '26:30'],
   ['a share', '<c s="7"><v>0.07</v></c>', '7%'],
   ['nothing but blanks', '<c t="inlineStr"><is><t> </t></is></c>', undefined],

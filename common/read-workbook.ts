@@ -2,7 +2,7 @@ import { unzipSync } from 'fflate'
 import { SaxesParser } from 'saxes'
 import { isEmptyText } from './blank'
 import { dateOfDayNumber, noResult, type CellContent } from './cell-content'
-import { plainText as plainNumber, storedNumber } from './rounding'
+import { fixedText, plainText as plainNumber, storedNumber } from './rounding'
 
 export interface Sheet {
   name: string
@@ -181,13 +181,20 @@ function monthFormatOf(code: string): MonthFormat | undefined {
 /** What a format shows of a number. Some make a text of it that says more than the number. */
 type Format = 'number' | 'day' | 'clock' | MonthFormat | ((number: number) => string | number)
 
-/** Codes keep their zeros, shares their sign, and hours go on after a day: "00123", "13%", "26:30". */
+/** Codes keep their zeros, shares their sign, and hours go on after a day: "00123", "2221.10", "13%", "26:30". */
 function textFormatOf(code: string): Format | undefined {
-  const [plain = ''] = code.split(';')
+  // Without the room that is left for a bracket.
+  const [plain = ''] = code.replace(/_./g, '').split(';')
   if (/^00+$/.test(plain))
     return (number) => {
       const isPadded = Number.isInteger(number) && number < 10 ** (plain.length - 1)
       return isPadded ? String(number).padStart(plain.length, '0') : number
+    }
+  const [, decimals] = /^0\.(0+)$/.exec(plain) ?? []
+  if (decimals)
+    return (number) => {
+      const text = fixedText(number, decimals.length)
+      return text.endsWith('0') && !Number.isInteger(number) && Number(text) === number ? text : number
     }
   if (/^[#,]*0(\.0+)?%$/.test(plain)) return (number) => `${plainNumber(storedNumber(number * 100))}%`
   const [, hours, seconds] = /^\[(h+)]:mm(:ss)?$/i.exec(plain) ?? []
@@ -207,6 +214,7 @@ const isDayFormat = (id: number) => (id >= 14 && id <= 22) || (id >= 27 && id <=
 
 /** Of those that every program knows by their number, these are shown as texts. */
 const knownCodes = new Map([
+  [2, '0.00'],
   [9, '0%'],
   [10, '0.00%'],
   [17, 'mmm-yy'],

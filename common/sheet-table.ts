@@ -88,9 +88,14 @@ const totals =
   /^(?:合计|小计|总计|共计|累计)|(?:合计|小计|总计|共计|累计|汇总)[:：]?$|^(?:grand|sub)?-?totals?\b|totals?[:：]?$/i
 /** Lines that tell a part of a sum, write it in words or explain. */
 const asides = /^(?:其中|注|附注|备注|说明|notes?|\S{0,5}大写\)?):/i
-/** Ledgers close each day, month and year, and carry a sum to the next sheet. */
-const closings =
-  /^(?:[本当][日周旬月季年期页]度?|\d+月份?)?(?:合计|小计|总计|累计)$|^(?:承前页|过次页|承上页|转[次下]页|接[上下]页)$/
+/** Ledgers close each day, month and year, and carry sums and balances to the next sheet, month or year. */
+const closings = new RegExp(
+  `^(?:${[
+    '(?:[本当][日周旬月季年期页]度?|\\d+月份?)?(?:合计|小计|总计|累计)',
+    '承[前上]页|接[上下]页|(?:过|结?转)[次下][页月季年期]度?',
+    '上[月季年期]度?结转|(?:[上本][月季年期]度?|[期月季年][初末])(?:余额|结[余存])',
+  ].join('|')})$`,
+)
 /** Such a line has its day, and says on which side the balance is. */
 const besideClosings = /^(?:\d[\d年月日./ -]*|[借贷平])$/
 /** Who has made and checked a sheet signs below it. */

@@ -550,13 +550,17 @@ it('leaves out what stands in a sheet beside its records, and names it', async (
 it('leaves out the lines that close a ledger, which have a day and a side', async () => {
   const { result, remarks } = await upload('customer', [
     ['电话', '客户名称', '城市', '信用额度'],
+    ['2026-12-01', '上月结转', '借', 500],
     ['2026-12-05', '本月房租', '借', 300],
+    ['2026-12-31', '结转本月损益', '贷', 300],
     ['2026-12-31', '本月合计', '借', 300],
     [12.31, '本年累计', '平', 88000],
     ['', '过次页', '借', 88000],
+    ['', '结转下年', '借', 88000],
   ])
-  expect(result.map(({ cname }) => cname)).toEqual(['本月房租'])
-  expect(remarks.omitted?.others.map(({ text }) => text)).toEqual(['本月合计', '本年累计', '过次页'])
+  expect(result.map(({ cname }) => cname)).toEqual(['本月房租', '结转本月损益'])
+  const texts = ['上月结转', '本月合计', '本年累计', '过次页', '结转下年']
+  expect(remarks.omitted?.others.map(({ text }) => text)).toEqual(texts)
 })
 
 it('takes none of the titles that stand below several headings, and says below which', async () => {
