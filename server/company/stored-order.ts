@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import type { Db } from '../core/database'
-import { letterPlaces } from '../core/letter-places.mjs'
+import { letterCode, letterPlaces } from '../core/letter-places.mjs'
 import { quoteName } from '../core/quote-name'
 import { tableOf, type DataModel, type ModelField } from './model'
 import { isReadByLetters } from './reading-order'
@@ -40,7 +40,7 @@ const placesOf = (from: number, to: number) =>
   Array.from(
     { length: to - from },
     (_, at) =>
-      `coalesce((select place from letter_places where letter = min(unicode(substr(text, ${from + at + 1}, 1)), ${lastLetter})), '')`,
+      `coalesce((select place from letter_places where letter = min(${letterCode('text', from + at + 1)}, ${lastLetter})), '')`,
   ).join(' || ')
 
 /** The one city whose name begins otherwise than its first letter sounds by itself: like "虫". */

@@ -67,7 +67,9 @@ async function sortedRows(
   return rows
 }
 
-const people = new Intl.Collator('zh-CN', { sensitivity: 'base' })
+const { compare } = new Intl.Collator('zh-CN', { sensitivity: 'base' })
+/** Shorter numbers stand in front, as far as they are no codes. */
+const withLengths = (text: string) => text.replace(/\d+/g, (digits) => Math.min(digits.length, 4) + digits)
 
 it.each([
   ['trip_list', 'name', 'keyid', server],
@@ -80,8 +82,8 @@ it.each([
   db.script("update vo_trip set name = size, size = name where cno like '%7'")
   const rising = await sortedRows(list, field, 'asc', {}, asked)
   expect(new Set(rising.map((row) => row[key])).size).toBe(trips.length)
-  const texts = rising.map((row) => row[field] ?? '')
-  const strays = texts.filter((text, at) => at && people.compare(texts[at - 1] ?? '', text) > 0)
+  const texts = rising.map(({ [field]: text = '' }) => withLengths(text))
+  const strays = texts.filter((text, at) => at && compare(texts[at - 1] ?? '', text) > 0)
   expect(strays).toEqual([])
   expect(await sortedRows(list, field, 'desc', {}, asked)).toEqual(rising.reverse())
 })

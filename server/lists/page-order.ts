@@ -5,6 +5,7 @@ import type { Source } from '../company/source'
 import { openingTexts, storedOrder } from '../company/stored-order'
 import { columnOf, knownField } from '../company/where'
 import type { Sql } from '../core/database'
+import { letterCode } from '../core/letter-places.mjs'
 import type { SortEntry } from '../core/fields'
 import type { Caller } from '../rights/forms'
 
@@ -40,7 +41,7 @@ function lettersOf(column: string): string[] {
   const letters = Array.from(
     { length: comparedLetters },
     (_, at) =>
-      `coalesce(substr((select places from temp.letters), unicode(substr(${column}, ${at + 1}, 1)) * 2 + 1, 2), '')`,
+      `coalesce(substr((select places from temp.letters), (${letterCode(column, at + 1)}) * 2 + 1, 2), '')`,
   )
   const rest = letters.splice(shortText).join(' || ')
   return [...letters, `iif(length(${column}) > ${shortText}, ${rest}, '')`]
@@ -89,7 +90,10 @@ export async function inReadingOrder(
 // Named as the row's own, because results of the same name can be shortened.
 const ownColumn = ({ field }: SortStep) => `m.${columnOf(field)}`
 
-/** The texts that hold more than A to Z, which the database can't sort. An own query isn't run twice to find out. */
+/**
+ * The texts that the database can't sort: they hold more than A to Z, or numbers of one digit, which codes don't have. An
+ * own query isn't run twice to find out.
+ */
 async function withOtherLetters(
   { db, user }: Caller,
   table: string | undefined,
@@ -98,7 +102,8 @@ async function withOtherLetters(
   if (!table || !texts.length) return texts
   const checks = texts.map(({ field }, at) => {
     const column = columnOf(field)
-    return `exists (select 1 from ${table} where octet_length(${column}) <> length(${column})) as "${at}"`
+    const isOther = `octet_length(${column}) <> length(${column}) or ' ' || ${column} || ' ' glob '*[^0-9][0-9][^0-9]*'`
+    return `exists (select 1 from ${table} where ${isOther}) as "${at}"`
   })
   const [found = {}] = await db.queries.read(user, { text: `select ${checks.join(', ')}`, values: [] })
   return texts.filter((_, at) => found[at])
