@@ -66,6 +66,16 @@ it('puts lines of numbers in their order', async () => {
   expect(heads).toEqual(['-1,200.50', '-3.00', '999.00', '1,200.00'])
 })
 
+it('puts days together by months, which a year has room for', async () => {
+  await server.ask('sysrun_getvolistdata', { typeid: 'order_list', listkey: 'months' }, chief)
+  const { payload } = await open('/mdrep/index?flag=months&by=csalesname&across=ddate&unit=yyyy-MM')
+  const months = [...payload.matchAll(/<th class="number"[^>]*>(\d[^<]*)/g)].map(([, text]) => text)
+  const stored = server.db.all<{ month: string }>(
+    'select distinct substr(ddate, 1, 7) as month from vo_order order by 1',
+  )
+  expect(months).toEqual(stored.map(({ month }) => month))
+})
+
 it('analyses the rows that a list showed last, all or none', async () => {
   await server.ask('sysrun_getvolistdata', { typeid: 'customer_list', listkey: 'grid', limit: '1' }, chief)
   const address = '/report/AnalyseRep.aspx?queryid=VREP_customer_list&listkey=grid'

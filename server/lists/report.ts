@@ -70,12 +70,13 @@ export const reportOperations = [
         by: text,
         across: text,
         sum: text,
+        unit: text,
       },
       right: 'user',
       plain: true,
       page: true,
     },
-    async ({ by, across, sum, ...address }, context) => {
+    async ({ by, across, sum, unit, ...address }, context) => {
       await context.takeTurn()
       const subject = findSubject(address.own || address.listkey || address.flag, context)
       const { fields } = subject
@@ -88,7 +89,7 @@ export const reportOperations = [
         refuse('没有可以分析的列')
       return report(
         subject,
-        { by: first, across: find(across), sum: find(sum) },
+        { by: first, across: find(across), sum: find(sum), unit: units.find(({ name }) => name === unit) },
         { ...address, own: subject.own ?? '' },
       )
     },
@@ -142,21 +143,35 @@ function fieldsOf(described: Described, rows: Row[]): Promise<ModelField[]> {
   )
 }
 
+type Option = Pick<ModelField, 'name' | 'title'>
+
+/** What dates are put together by. A year has too many days to stand beside each other. */
+const units: Option[] = [
+  { name: 'yyyy-MM', title: '月' },
+  { name: 'yyyy', title: '年' },
+]
+
+const isDay = (field?: ModelField) => field?.type === 'date' || field?.type === 'datetime'
+
 interface Chosen {
   by: ModelField
   across: ModelField | undefined
   sum: ModelField | undefined
+  unit: Option | undefined
 }
 
 async function report(subject: Subject, chosen: Chosen, address: Record<string, string>): Promise<RawReply> {
   const { title, filter = '', fields } = subject
-  const { by, across, sum } = chosen
+  const { by, across, sum, unit } = chosen
   const used = [by, across, sum].filter((field) => field !== undefined)
   const rows = await subject.read([...new Set(used)])
-  const heads = (field: ModelField) => ({
-    textOf: (row: Row) => shownText(field, valueOf(row, field)),
-    areNumbers: !isText(field),
-  })
+  const heads = (field: ModelField) => {
+    const shown = unit && isDay(field) ? { ...field, type: 'date' as const, datePattern: unit.name } : field
+    return {
+      textOf: (row: Row) => shownText(shown, valueOf(row, field)),
+      areNumbers: !isText(field),
+    }
+  }
   const table = await crossTable(rows, {
     by: heads(by),
     across: across && heads(across),
@@ -170,6 +185,7 @@ async function report(subject: Subject, chosen: Chosen, address: Record<string, 
     `<form class="tools" autocomplete="off" onchange="this.action = '#' + event.target.name; this.submit()">${hidden.join('')}
       ${choice('by', '行字段', fields, by)}
       ${choice('across', '列字段', fields, across, '无')}
+      ${isDay(by) || isDay(across) ? choice('unit', '日期', units, unit, '日') : ''}
       ${choice(
         'sum',
         '求和',
@@ -282,8 +298,8 @@ function valueOf(row: Row, { name }: ModelField): SqlValue {
 function choice(
   name: string,
   title: string,
-  fields: ModelField[],
-  chosen: ModelField | undefined,
+  fields: readonly Option[],
+  chosen: Option | undefined,
   none?: string,
 ): string {
   const options = fields.map(
