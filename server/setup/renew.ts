@@ -5,6 +5,7 @@ import { openDepartments } from '../company/departments'
 import type { Db, Row } from '../core/database'
 import { pageOf } from '../frame/menu-pages'
 import { renewAttendance } from './attendance'
+import { followNames, renamedIn, type Renamed } from './record-names'
 import { countRecords, passRecords } from './record-places'
 
 /**
@@ -22,7 +23,12 @@ export function renewStaff(db: Db): string[] {
       ...[code, name, head],
     )
   }
-  const news = renamedPeople(db, people)
+  const news = renamedIn(db, 'people').map(
+    ({ code, former, name }) =>
+      `"${code}" is called ${name} now, and was ${former}: still the same person, with the same messages, approvals and records. Somebody new needs a code of their own`,
+  )
+  followNames(db, 'people')
+  followNames(db, 'departments')
   // A department stays in its company, and a person in their department, until the files name another one.
   const companyNow = placeNow(db, companies, `select code, company as place from ${openDepartments}`)
   for (const { code, name, parent = '', company = companyNow(code), head = '', leader = '' } of departments) {
@@ -87,19 +93,18 @@ function placeNow(db: Db, places: { code: string }[], query: string): (code: str
  * what was entered there: nobody else gets it.
  */
 function refuseReused(db: Db): void {
-  const { folder, staff } = companyOf(db)
+  const { folder } = companyOf(db)
   for (const [file, gone, becauseOf] of [
     ['people', "kind = 'gone'", 'who has left'],
     ['departments', 'closed = 1', 'which has closed'],
   ] as const) {
-    const known = namesIn(db, `${file} where ${gone}`)
-    const reused = staff[file].find(({ code, name }) => isRenamed(known.get(code), name))
+    const isGone = ({ code }: Renamed) => db.one(`select 1 from ${file} where code = ? and ${gone}`, code)
+    const reused = renamedIn(db, file).find(isGone)
     if (!reused) continue
-    const { code, name } = reused
-    const before = known.get(code)
+    const { code, former, name } = reused
     folder.within(`company/${file}.json`, () => {
       throw new Error(
-        `"${code}" was ${before}, ${becauseOf}, and ${name} would get all that belongs to this code: give ${name} another one. If it is ${before} again, write this name for one start, and the new one after it`,
+        `"${code}" was ${former}, ${becauseOf}, and ${name} would get all that belongs to this code: give ${name} another one. If it is ${former} again, write this name for one start, and the new one after it`,
       )
     })
   }
@@ -120,27 +125,6 @@ function refuseTwins(db: Db): void {
       codes.set(code.toLowerCase(), code)
     }
   })
-}
-
-const namesIn = (db: Db, source: string): ReadonlyMap<string, string> =>
-  new Map(
-    db
-      .all<{ code: string; name: string }>(`select code, name from ${source}`)
-      .map(({ code, name }) => [code, name]),
-  )
-
-const isRenamed = (before: string | undefined, name: string) =>
-  before !== undefined && before.trim() !== name.trim()
-
-/** Whoever is still there stays themselves under another name. */
-function renamedPeople(db: Db, people: Person[]): string[] {
-  const known = namesIn(db, 'people')
-  return people
-    .filter(({ code, name }) => isRenamed(known.get(code), name))
-    .map(
-      ({ code, name }) =>
-        `"${code}" is called ${name} now, and was ${known.get(code)}: still the same person, with the same messages, approvals and records. Somebody new needs a code of their own`,
-    )
 }
 
 /** Whoever gets another post, leaves or comes back has decided in the one that they had. */

@@ -179,16 +179,17 @@ async function liveThrough(months: number, seed: number): Promise<void> {
     }
 
     for (const model of [...models, ...models]) {
-      const { code: maker, department } = oneOf(workers())
-      const head = heads[department] ?? ''
-      const saved = await call(maker, 'sysrun_savevodata', { vo: model, head: '{"keyid":""}', body: '{}' })
+      const { code: maker, name, department } = oneOf(workers())
+      const approver = heads[department] ?? ''
+      const head = JSON.stringify({ keyid: '', cname: name })
+      const saved = await call(maker, 'sysrun_savevodata', { vo: model, head, body: '{}' })
       const key = saved.result.KeyID
       const commit = { vo: model, key, comtype: '1', formid: model }
       expect((await call(maker, 'sysrun_flowcommit', commit)).msg).toBe('')
-      tell(head)
+      tell(approver)
       const version = String(db.one('select max(id) as id from flow_runs')?.id)
       const company = companyOf[department] ?? ''
-      records.push({ key, model, maker, department, company, version, approvers: [head], isOpen: true })
+      records.push({ key, model, maker, department, company, version, approvers: [approver], isOpen: true })
     }
 
     for (const record of records.filter(({ isOpen }) => isOpen)) {
@@ -226,7 +227,13 @@ async function liveThrough(months: number, seed: number): Promise<void> {
     )
     for (const record of records) {
       const readers = [...readable].filter(([, keys]) => keys.has(record.key)).map(([code]) => code)
-      expect({ ...record, readers: readers.sort() }).toEqual({ ...record, readers: readersOf(record) })
+      const { cname } = db.one(`select cname from vo_${record.model} where keyid = ?`, record.key) ?? {}
+      const { name } = [...staff, ...left].find(({ code }) => code === record.maker) ?? {}
+      expect({ ...record, readers: readers.sort(), cname }).toEqual({
+        ...record,
+        readers: readersOf(record),
+        cname: name,
+      })
     }
     const received = db.all<{ person: string; count: number }>(
       'select person, count(*) as count from web_messages group by person',
@@ -239,7 +246,10 @@ async function liveThrough(months: number, seed: number): Promise<void> {
     folder.write({
       [`models/${model}.json`]: {
         ...{ title: model, key: 'cno', flow: true, numbering: { prefix: model, digits: 4 } },
-        fields: [{ name: 'cno', title: 'Number', type: 'text' }],
+        fields: [
+          { name: 'cno', title: 'Number', type: 'text' },
+          { name: 'cname', title: 'By', type: 'text', value: '@@maker' },
+        ],
       },
     })
   const items = models.map((code) => ({ code, name: code, page: `#/show?formid=${code}&isnew=1` }))

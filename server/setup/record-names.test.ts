@@ -1,0 +1,71 @@
+import { expect, it } from 'vitest'
+import type { Person } from '../company/company'
+import { newFolder } from './company-testing'
+
+const people: Person[] = [
+  { code: 'ann', name: 'Ann Lee', department: 'D1' },
+  { code: 'an2', name: 'Ann Lee', department: 'D1' },
+  { code: 'may', name: 'May', department: 'D2' },
+  { code: 'joe', name: 'Joe', department: 'D2' },
+]
+
+it('records name people and departments as they are called now, and nobody else', async () => {
+  const company = newFolder()
+  const text = (name: string, more = {}) => ({ name, title: name, type: 'text', ...more })
+  const seller = { type: 'person', from: 'ccode,cname', to: 'seller,seller_name' }
+  company.write({
+    'company/people.json': people,
+    'company/departments.json': ['D1', 'D2'].map((code) => ({ code, name: 'Sales' })),
+    'models/deal.json': {
+      ...{ title: 'Deals', key: 'no' },
+      fields: [
+        text('no'),
+        text('maker', { value: '@@maker' }),
+        text('dept', { value: '@@depname' }),
+        text('code', { refer: seller }),
+        text('seller'),
+        text('seller_name'),
+        text('month'),
+      ],
+      bodies: [{ name: 'helpers', title: 'Helpers', fields: [text('who', { value: '@@maker' })] }],
+    },
+  })
+  const first = await company.restart()
+  const record = (no: string, maker: string, dept: string, names: string[]) =>
+    first.run(
+      `insert into vo_deal (keyid, no, zolva_maker, zolva_department, dept, maker, seller, seller_name, month)
+       values (?1, ?1, ?2, ?3, 'Sales', ?4, ?5, ?6, 'May')`,
+      ...[no, maker, dept, ...names],
+    )
+  record('1', 'ann', 'D1', ['Ann Lee', 'an2', 'Ann Lee'])
+  record('2', 'an2', 'D1', ['Ann Lee', 'ann', 'Ann Lee'])
+  record('3', 'joe', 'D2', ['May', 'may,an2', 'May,Ann Lee'])
+  first.run("insert into vb_helpers (headid, who) values ('1', 'May'), ('1', 'Joe'), ('1', 'May B.')")
+  const filter = (value: string) => JSON.stringify({ items: [{ field: 'seller_name', defvalue: value }] })
+  for (const name of ['May', 'Ann Lee'])
+    first.run("insert into filter_solutions values (?1, 'joe', 'g', '', 0, ?2)", name, filter(name))
+  first.close()
+
+  // Joe gets the name that May had.
+  const names: Record<string, string> = { ann: 'Ann Berg', may: 'May Li', joe: 'May' }
+  company.write({
+    'company/people.json': people.map((person) => ({ ...person, name: names[person.code] ?? person.name })),
+    'company/departments.json': [
+      { code: 'D1', name: 'Sales' },
+      { code: 'D2', name: 'Trade' },
+    ],
+  })
+  const db = await company.restart()
+  expect(db.all('select no, dept, maker, seller_name, month from vo_deal order by no')).toEqual([
+    { no: '1', dept: 'Sales', maker: 'Ann Berg', seller_name: 'Ann Lee', month: 'May' },
+    { no: '2', dept: 'Sales', maker: 'Ann Lee', seller_name: 'Ann Berg', month: 'May' },
+    { no: '3', dept: 'Trade', maker: 'May Li', seller_name: 'May Li,Ann Lee', month: 'May' },
+  ])
+  expect(db.all('select who from vb_helpers order by linekey')).toEqual(
+    ['May Li', 'May', 'May B.'].map((who) => ({ who })),
+  )
+  expect(db.all('select solution from filter_solutions order by id')).toEqual(
+    ['Ann Lee', 'May Li'].map((name) => ({ solution: filter(name) })),
+  )
+  db.close()
+})

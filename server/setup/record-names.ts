@@ -1,0 +1,90 @@
+/** Records hold the names of people and departments: lists, filters, queries and charts know them by these alone. */
+import { fieldPath } from '../../common/following-fields'
+import { companyOf } from '../company/company'
+import { columnFor, sectionsOf, type DataModel } from '../company/model'
+import type { Db } from '../core/database'
+import { quoteName } from '../core/quote-name'
+import { allInputsOf, sourcesIn } from '../form-words/field-inputs'
+
+/** By table: with what new records begin, the columns of references, and what each record has by itself. */
+const namings = {
+  people: {
+    macros: ['@@maker', '@@opercode'],
+    columns: ['person.cname', 'operator.copername'],
+    own: 'zolva_maker',
+  },
+  departments: {
+    macros: ['@@depname', '@@depcode'],
+    columns: ['department.cname', 'person.cdepname', 'operator.cdepname'],
+    own: 'zolva_department',
+  },
+}
+type Kind = keyof typeof namings
+
+export interface Renamed {
+  code: string
+  former: string
+  name: string
+  /** The name alone tells who is meant. */
+  isAlone: boolean
+}
+
+/** Who has another name in the company's files than at the last start. */
+export function renamedIn(db: Db, kind: Kind): Renamed[] {
+  const known = db.all<{ code: string; name: string }>(`select code, name from ${kind}`)
+  return companyOf(db).staff[kind].flatMap(({ code, name }) => {
+    const { name: former = name } = known.find((one) => one.code === code) ?? {}
+    const isAlone = !known.some((one) => one.code !== code && one.name === former)
+    return former.trim() === name.trim() ? [] : [{ code, former, name, isAlone }]
+  })
+}
+
+/** Gives them their new names in all records, and in the filters that people have kept. */
+export function followNames(db: Db, kind: Kind): void {
+  const renamed = renamedIn(db, kind)
+  if (!renamed.length) return
+  const kept = Object.entries({ filter_solutions: 'solution', filter_sets: 'sets' })
+  const places: NamingColumn[] = [
+    ...[...companyOf(db).models.values()].flatMap((model) => columnsNaming(db, kind, model)),
+    ...kept.map(([table, column]) => ({ table, column, sign: '"' })),
+  ]
+  for (const { table, column, code = "''", sign = ',' } of places) {
+    const within = (text: string) => `'${sign}' || ${text} || '${sign}'`
+    const names = `replace(${within(column)}, ${within('_former')}, ${within('_name')})`
+    db.run(
+      `update ${table} set ${column} = substr(${names}, 2, length(${names}) - 2)
+       from (select value ->> 'code' as _code, value ->> 'former' as _former, value ->> 'name' as _name,
+         value ->> 'isAlone' as _alone from json_each(?))
+       where instr(${within(column)}, ${within('_former')}) and (_alone or instr(${within(code)}, ${within('_code')}))`,
+      JSON.stringify(renamed),
+    )
+  }
+}
+
+interface NamingColumn {
+  table: string
+  column: string
+  /** Tells by a code whom a record means. */
+  code?: string
+  /** Stands around each name, where there may be several. */
+  sign?: string
+}
+
+function columnsNaming(db: Db, kind: Kind, model: DataModel): NamingColumn[] {
+  const { macros, columns, own } = namings[kind]
+  const inputs = allInputsOf(db, model)
+  return sectionsOf(model).flatMap(({ body, table, fields }) => {
+    const sourceOf = sourcesIn(fields, (field) => inputs.get(fieldPath(body, field)) ?? [])
+    return fields.flatMap(({ name, value }) => {
+      const { refer } = sourceOf(name).source ?? {}
+      const column = columnFor({ refer }, name) ?? ''
+      const isPicked = columns.includes(`${refer?.type}.${column}`)
+      if (name === model.key || (!isPicked && value !== macros[0])) return []
+      const beside = isPicked
+        ? refer?.to.split(',')[refer.from.split(',').indexOf(column.replace('name', 'code'))]
+        : fields.find((field) => field.value === macros[1])?.name
+      const code = beside ? quoteName(beside) : body ? undefined : own
+      return [{ table, column: quoteName(name), ...(code && { code }) }]
+    })
+  })
+}
