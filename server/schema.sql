@@ -35,6 +35,13 @@ create table people (
   demo_password integer not null default 1 -- until its owner has chosen another: 1 for one that all share, 2 for a first one of their own
 );
 
+-- How people and departments were called that have another name now: pages that were open then still send it.
+create table former_names (
+  former text not null,
+  name text not null,
+  primary key (former, name)
+) without rowid;
+
 -- Where people may work beside the company of their department.
 create table other_companies (
   person text not null references people,

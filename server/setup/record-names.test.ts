@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
-import type { Person } from '../company/company'
+import { findModel, type Person } from '../company/company'
+import { saveRecord } from '../records/store'
 import { newFolder } from './company-testing'
 
 const people: Person[] = [
@@ -7,6 +8,7 @@ const people: Person[] = [
   { code: 'an2', name: 'Ann Lee', department: 'D1' },
   { code: 'may', name: 'May', department: 'D2' },
   { code: 'joe', name: 'Joe', department: 'D2' },
+  { code: 'zoe', name: 'Zoe', department: 'D1' },
 ]
 
 it('records name people and departments as they are called now, and nobody else', async () => {
@@ -40,6 +42,7 @@ it('records name people and departments as they are called now, and nobody else'
   record('1', 'ann', 'D1', ['Ann Lee', 'an2', 'Ann Lee'])
   record('2', 'an2', 'D1', ['Ann Lee', 'ann', 'Ann Lee'])
   record('3', 'joe', 'D2', ['May', 'may,an2', 'May,Ann Lee'])
+  record('4', 'zoe', 'D1', ['Zoe', '', ''])
   first.run("insert into vb_helpers (headid, who) values ('1', 'May'), ('1', 'Joe'), ('1', 'May B.')")
   const filter = (value: string) => JSON.stringify({ items: [{ field: 'seller_name', defvalue: value }] })
   for (const name of ['May', 'Ann Lee'])
@@ -47,7 +50,7 @@ it('records name people and departments as they are called now, and nobody else'
   first.close()
 
   // Joe gets the name that May had.
-  const names: Record<string, string> = { ann: 'Ann Berg', may: 'May Li', joe: 'May' }
+  const names: Record<string, string> = { ann: 'Ann Berg', may: 'May Li', joe: 'May', zoe: 'Zoe Kim' }
   company.write({
     'company/people.json': people.map((person) => ({ ...person, name: names[person.code] ?? person.name })),
     'company/departments.json': [
@@ -56,10 +59,18 @@ it('records name people and departments as they are called now, and nobody else'
     ],
   })
   const db = await company.restart()
+  // From a page that was open meanwhile.
+  saveRecord(
+    db,
+    findModel(db, 'deal'),
+    { head: { keyid: '4', maker: 'Zoe', month: 'June' }, bodies: {}, deleted: {} },
+    { person: 'joe', company: '', now: new Date(), businessDate: '' },
+  )
   expect(db.all('select no, dept, maker, seller_name, month from vo_deal order by no')).toEqual([
     { no: '1', dept: 'Sales', maker: 'Ann Berg', seller_name: 'Ann Lee', month: 'May' },
     { no: '2', dept: 'Sales', maker: 'Ann Lee', seller_name: 'Ann Berg', month: 'May' },
     { no: '3', dept: 'Trade', maker: 'May Li', seller_name: 'May Li,Ann Lee', month: 'May' },
+    { no: '4', dept: 'Sales', maker: 'Zoe Kim', seller_name: '', month: 'June' },
   ])
   expect(db.all('select who from vb_helpers order by linekey')).toEqual(
     ['May Li', 'May', 'May B.'].map((who) => ({ who })),

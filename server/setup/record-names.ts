@@ -43,6 +43,8 @@ export function renamedIn(db: Db, kind: Kind): Renamed[] {
 export function followNames(db: Db, kind: Kind): void {
   const renamed = renamedIn(db, kind)
   if (!renamed.length) return
+  for (const { former, name } of renamed)
+    db.run('insert or ignore into former_names (former, name) values (?, ?)', former, name)
   const kept = Object.entries({ filter_solutions: 'solution', filter_sets: 'sets' })
   const places: NamingColumn[] = [
     ...[...companyOf(db).models.values()].flatMap((model) => columnsNaming(db, kind, model)),
