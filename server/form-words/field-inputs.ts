@@ -1,6 +1,5 @@
 import { fieldPath } from '../../common/following-fields'
 import { foldCase } from '../../common/fold-case'
-import type { FieldChoice } from '../../common/wire/form'
 import type { DataModel, ModelField } from '../company/model'
 import type { Source } from '../company/source'
 import type { Db } from '../core/database'
@@ -72,70 +71,9 @@ export function withEntries(db: Db, source: Source): Source {
   return { ...source, fields: new Map(marked) }
 }
 
-/** What can stand in a field, by each name that is written for it in forms. */
-export function writtenChoices(inputs: readonly DesignInput[]): FieldChoice[] {
-  const offered = inputs.flatMap(({ choices = [] }) => choices)
-  return [...new Map(offered.map((choice) => [JSON.stringify([choice.code, choice.name]), choice])).values()]
-}
-
 /** Whether people may write words of their own beside what a field offers. */
 export const takesOthers = (inputs: readonly DesignInput[]): boolean =>
   inputs.some((input) => input.takesOthers)
-
-/** All that a field offers; nothing where some form takes any text. */
-export function chosenOnly(inputs: readonly DesignInput[]): ModelField['choices'] {
-  const written = writtenChoices(inputs)
-  const isChosen = inputs.every((input) => input.isListed || input.takesOthers)
-  return written.length && isChosen ? written : undefined
-}
-
-/** For those who read codes: one with several names stays a code, as it may mean something else in each form. */
-export function namedOnce(found: readonly FieldChoice[]): FieldChoice[] {
-  const names = new Map(found.map(({ code, name }) => [code, name]))
-  const shared = new Set(found.flatMap(({ code, name }) => (names.get(code) === name ? [] : code)))
-  return Array.from(names, ([code, name]) => ({ code, name })).filter(({ code }) => !shared.has(code))
-}
-
-type Choices = NonNullable<ModelField['choices']>
-
-/** The choices of a data model as people can pick them in its forms. Those that no form offers any more are not among them. */
-export function asOffered(choices: Choices, inputs: readonly DesignInput[]): Choices {
-  const named = asNamed(choices, inputs)
-  if (!inputs.length || !inputs.every(({ isListed }) => isListed)) return named
-  const offered = new Set(writtenChoices(inputs).map(({ code }) => code))
-  return named.filter(({ code }) => offered.has(code))
-}
-
-/** The same with all that records may hold: by the names that forms have, where these agree, and with what they add. */
-export function asNamed(choices: Choices, inputs: readonly DesignInput[]): Choices {
-  const offered = namedOnce(writtenChoices(inputs)).filter(({ code }) => code)
-  const names = new Map(offered.map(({ code, name }) => [code, name]))
-  const own = new Set(choices.map(({ code }) => code))
-  return [
-    ...choices.map((choice) => ({ ...choice, name: names.get(choice.code) || choice.name })),
-    ...offered.filter(({ code }) => !own.has(code)),
-  ]
-}
-
-/**
- * The names that forms have for codes which those that speak for a field don't have at all: records keep what was given up.
- * Of several groups of forms, the first one that has a code names it.
- */
-export function formerNames(
-  inputs: readonly DesignInput[],
-  others: readonly (readonly DesignInput[])[],
-): FieldChoice[] {
-  const offered = writtenChoices(inputs)
-  // What people write themselves may look like a code.
-  if (inputs.length && !offered.length) return []
-  const known = new Set(offered.map(({ code }) => code))
-  return others.flatMap((group) => {
-    const found = group.some(({ choiceRows }) => choiceRows) ? [] : writtenChoices(group)
-    const former = found.filter(({ code }) => code && !known.has(code))
-    for (const { code } of former) known.add(code)
-    return namedOnce(former)
-  })
-}
 
 interface Reference {
   /** The field that rows are looked up by. */

@@ -175,3 +175,29 @@ test('an import takes several choices of a form, and nothing else beside them', 
     { cerror_msg: '“送货地址”没有选项[吉他]' },
   ])
 })
+
+test('a field that a reference fills knows the choices of the form that it comes from', async () => {
+  const list = [
+    { type: 'select', key: 'c1', name: 'c1', field: 'caddress', options: written('大箱', '箱子', '车灯') },
+  ]
+  const datasets = [{ kind: 'datamodel', code: 'customer', model: 'customer' }]
+  storeFormFile(server.db, 'boxes', {
+    title: 'boxes',
+    datasets,
+    design: { form: {}, list },
+  } as unknown as FormFile)
+  onTestFinished(() => {
+    server.db.run('delete from form_data_sets where form = ?', 'boxes')
+    rereadForm(server.db, 'boxes')
+  })
+  server.db.run("update vo_customer set caddress = '3' where ccode = 'C0001'")
+  form('mine', written('大箱', '小箱'))
+  expect([await printed('mine', '3'), await printed('mine', '2')]).toEqual(['车灯', '小箱'])
+  // With the customer alone, and with either name beside it.
+  const { result } = await checked(['', '车灯', '大箱'], 'mine')
+  expect(result.map((row) => [row.caddress, row.cerror_msg])).toEqual([
+    ['3', ''],
+    ['3', ''],
+    ['1', ''],
+  ])
+})

@@ -10,7 +10,8 @@ import type { Source } from '../company/source'
 import { columnOf, findField, holdsText } from '../company/where'
 import type { Sql } from '../core/database'
 import type { Caller } from '../rights/forms'
-import { chosenOnly, inputsOf, sourcesIn, takesOthers, type FieldInput } from './field-inputs'
+import { codesOf } from './codes'
+import { inputsOf, sourcesIn, takesOthers, type FieldInput } from './field-inputs'
 import { offeredSource } from './queried-choices'
 
 export type HeldColumn = 'code' | 'name' | 'other'
@@ -39,6 +40,7 @@ const yesOrNo = [
 
 export function valuesOfModel(caller: Caller, model: DataModel): ValuesOf {
   const inputs = inputsOf(caller.db, model)
+  const codes = codesOf(caller.db, model)
   const known = new Map<string, HeldValues | undefined>()
   return (body, written) => {
     const name = foldCase(written)
@@ -64,9 +66,12 @@ export function valuesOfModel(caller: Caller, model: DataModel): ValuesOf {
 
     const inputsAt = (other: string) => inputs.get(fieldPath(body, other)) ?? []
     const own = inputsAt(name)
-    if (field.choices) return listed(field.choices, !takesOthers(own))
-    const choices = own.flatMap((input) => input.choices ?? [])
-    if (choices.length) return listed(choices, !takesOthers(own) && chosenOnly(own) !== undefined)
+    const { named, meant, isChosen } = codes(field, body)
+    if (meant.length) {
+      const names = new Map(named.map((choice) => [choice.code, choice.name]))
+      const others = meant.map(({ code, name }) => ({ code, name: names.get(code) ?? name, other: name }))
+      return listed([...named, ...others], isChosen && !takesOthers(own))
+    }
     if (!holdsText(field)) return undefined
 
     const { source: reference, lenders } = sourcesIn(fields, inputsAt)(name)

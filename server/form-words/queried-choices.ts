@@ -12,40 +12,10 @@ import { refuse, Refused } from '../core/operation'
 import { NotAsked, QueryFault } from '../core/query-pool'
 import { mayUseSource } from '../rights/access'
 import { limits, runDesignerSql, storedQuery, type Limits } from '../rights/designer-sql'
-import { namedOnce, writtenChoices, type FieldInput } from './field-inputs'
+import { settled } from './codes'
+import type { FieldInput } from './field-inputs'
 import { listedRows, mayOpen, type Caller } from '../rights/forms'
 import type { Form } from '../rights/stored-forms'
-
-/** Undefined where the form has no such choices. */
-type Way = () => Promise<FieldChoice[] | undefined>
-
-const isUnread = (error: unknown): error is Refused | QueryFault =>
-  error instanceof Refused || error instanceof QueryFault
-
-function noneUnread(error: unknown): FieldChoice[] {
-  if (isUnread(error)) return []
-  throw error
-}
-
-/** What the first form that has choices offers. A refusal counts where no other form has any. */
-async function firstOf(ways: readonly Way[]): Promise<FieldChoice[]> {
-  const refusals: unknown[] = []
-  for (const way of ways) {
-    try {
-      const found = await way()
-      if (found) return found
-    } catch (error) {
-      if (!isUnread(error)) throw error
-      refusals.push(error)
-    }
-  }
-  if (refusals.length) throw refusals[0]
-  return []
-}
-
-/** Where a form fills its choices by a query of its designer. */
-export const queriedChoices = (caller: Caller, inputs: readonly FieldInput[]): Promise<FieldChoice[]> =>
-  firstOf(inputs.map((input) => () => queriedBy(caller, input)))
 
 /** A row without a name is known by its code: an empty cell would pass for one that nobody has filled in. */
 const choiceOf = (code: unknown, name: unknown): FieldChoice => ({
@@ -60,18 +30,6 @@ const queryOf = ({ form, choiceRows }: FieldInput) =>
 export function hasDependentChoices(input: FieldInput): boolean {
   const { csql = '' } = queryOf(input) ?? {}
   return parameterNames(csql).some((name) => !isMacro(name))
-}
-
-async function queriedBy(
-  caller: Caller,
-  input: FieldInput,
-  within?: Limits,
-): Promise<FieldChoice[] | undefined> {
-  const { choiceRows } = input
-  const set = queryOf(input)
-  if (!set || !choiceRows || hasDependentChoices(input)) return undefined
-  const rows = await runDesignerSql(caller, storedQuery(set), undefined, undefined, within)
-  return rows.map((row) => choiceOf(row[choiceRows.code], row[choiceRows.name]))
 }
 
 /** The list or reference whose rows a form offers. */
@@ -89,24 +47,31 @@ export function offeredSource(
   return ctype === 'datalist' ? lists.get(clistcode.toLowerCase()) : refers.get(crefertype.toLowerCase())
 }
 
-interface ChoiceQuestion {
+interface Asked {
   within: Limits
+  /** Among thousands of others. */
   codes?: ReadonlySet<string> | undefined
-  /** Only rows of lists that the caller may see. */
-  isSeen?: boolean
 }
 
-/** What a form calls these codes, or all that it offers, where it takes them from the rows of a list or reference. */
-async function listedBy(
+/** What a form calls these codes, or all that it offers its reader, where it takes them from rows. */
+async function offeredBy(
   caller: Caller,
   input: FieldInput,
-  { within, codes, isSeen }: ChoiceQuestion,
-): Promise<FieldChoice[] | undefined> {
+  { within, codes }: Asked,
+): Promise<FieldChoice[]> {
+  const { choiceRows } = input
+  const set = queryOf(input)
+  if (set && choiceRows) {
+    const rows = await runDesignerSql(caller, storedQuery(set), undefined, undefined, within)
+    return rows
+      .map((row) => choiceOf(row[choiceRows.code], row[choiceRows.name]))
+      .filter(({ code }) => codes?.has(code) ?? true)
+  }
   const source = offeredSource(caller, input)
   const [code, name] = ['code', 'name'].map((column) =>
-    findField(source?.fields ?? new Map(), input.choiceRows?.[column as keyof FieldChoice] ?? ''),
+    findField(source?.fields ?? new Map(), choiceRows?.[column as keyof FieldChoice] ?? ''),
   )
-  if (!source || !code || !name) return undefined
+  if (!source || !code || !name) return []
   if (!mayUseSource(source, caller)) refuse('没有使用这项功能的权限')
   const { text, values } = bindParameters(source, caller.user)
   // Records may name rows that are no longer offered.
@@ -117,98 +82,77 @@ async function listedBy(
       }
     : whereOf([source.condition], source.fields)
   const isList = companyOf(caller.db).lists.get(source.name) === source
-  const seen = (isSeen && isList && listedRows(source.name, caller)) || { text: '1', values: [] }
+  const seen = (!codes && isList && listedRows(source.name, caller)) || { text: '1', values: [] }
   const query = {
     text: `select distinct ${columnOf(code)} as code, ${columnOf(name)} as name from ${text} m
       where ${chosen.text} and ${seen.text}`,
     values: [...values, ...chosen.values, ...seen.values],
   }
   const rows = await caller.db.queries.read(caller.user, query, within)
-  return rows.map(({ code, name }) => choiceOf(code, name))
+  return rows.map((row) => choiceOf(row.code, row.name))
 }
-
-/** The same where it may also take them from a query. */
-async function offeredBy(
-  caller: Caller,
-  input: FieldInput,
-  asked: ChoiceQuestion,
-): Promise<FieldChoice[] | undefined> {
-  if (!queryOf(input)) return listedBy(caller, input, asked)
-  const queried = await queriedBy(caller, input, asked.within)
-  return queried?.length ? queried.filter(({ code }) => asked.codes?.has(code) ?? true) : undefined
-}
-
-const openInputs = (caller: Caller, inputs: readonly FieldInput[]) =>
-  inputs.filter(({ form, choiceRows }) => choiceRows && mayOpen(form, caller))
 
 interface Wanted {
-  /** The values whose names are looked for. There may be thousands of others. */
+  /** The values whose names are looked for. */
   values?: readonly string[]
   /** In the time of `performance.now()`: names that take longer don't come at all. */
   until?: number | undefined
 }
 
-/** What forms call the values that they take from rows: of a query, a list or a reference. */
-async function choicesFrom(
+/**
+ * What forms call the values that they take from rows: of a query, a list or a reference. Where none of them can be read, why
+ * not. Where choices depend on the rest of the record, one record's names would stand for the codes of others: none come.
+ */
+export async function lookedUp(
   caller: Caller,
   inputs: readonly FieldInput[],
   { values, until = Infinity }: Wanted = {},
-): Promise<FieldChoice[]> {
-  if (performance.now() >= until) return []
+): Promise<FieldChoice[] | Words> {
+  const asked = inputs.filter(({ form, choiceRows }) => choiceRows && mayOpen(form, caller))
+  if (!asked.length || inputs.some(hasDependentChoices)) return []
   const codes = values && new Set(values.flatMap(possibleCodes))
-  const within = () =>
-    until < Infinity ? { ...limits, mostTime: Math.max(until - performance.now(), 0) } : limits
-  return firstOf(
-    openInputs(caller, inputs).map((input) => () => offeredBy(caller, input, { within: within(), codes })),
-  )
-}
-
-/**
- * The same for pages that show values: where the choices can't be read, the codes count, as in the form itself. So they do
- * where a code has several names, such as that of a town which only its province tells from others.
- */
-export async function foundChoices(
-  caller: Caller,
-  inputs: readonly FieldInput[],
-  wanted: Wanted = {},
-): Promise<FieldChoice[]> {
-  if (inputs.some(hasDependentChoices)) return []
-  const found = await inTime(choicesFrom(caller, inputs, wanted).catch(noneUnread), wanted.until)
-  return namedOnce([...writtenChoices(inputs), ...found])
-}
-
-/** What is found too late for one page is there for the next. */
-const listLimits: Limits = { ...limits, mostRows: 1000, mostTime: 3000 }
-
-/**
- * The same for a list: it has the records of all forms, and one code may mean something else in each. From a form that
- * offers more than a page can hold, no names come.
- */
-export async function listedChoices(
-  caller: Caller,
-  inputs: readonly FieldInput[],
-  until: number,
-): Promise<FieldChoice[]> {
-  // One form's names would stand for the codes of another.
-  if (inputs.some(hasDependentChoices)) return []
-  async function ofAll(): Promise<FieldChoice[]> {
-    const found = writtenChoices(inputs)
-    for (const input of openInputs(caller, inputs)) {
-      if (performance.now() >= until) return []
-      const find = () => offeredBy(caller, input, { within: listLimits, isSeen: true })
-      found.push(...(await keptOr(find, caller, input)))
+  async function ofAll(): Promise<FieldChoice[] | Words> {
+    const found = inputs.flatMap(({ choices = [] }) => choices)
+    const faults: Words[] = []
+    for (const input of asked) {
+      const rest = until - performance.now()
+      if (rest <= 0) return []
+      const within = rest < Infinity ? { ...limits, mostTime: rest } : limits
+      try {
+        found.push(
+          ...(await (codes || rest === Infinity
+            ? offeredBy(caller, input, { within, codes })
+            : keptOr(() => offeredBy(caller, input, { within: listLimits }), caller, input))),
+        )
+      } catch (error) {
+        if (!(error instanceof Refused || error instanceof QueryFault)) throw error
+        faults.push(error instanceof Refused ? error.reason : error.message)
+      }
     }
-    return found
+    return faults.length === asked.length ? (faults[0] ?? []) : found
   }
-  return namedOnce(await inTime(ofAll(), until))
+  return inTime(ofAll(), until)
 }
+
+/** The same for whoever reads values: where names can't be had, the codes count, as in the form itself. */
+export async function lookedUpNames(...asked: Parameters<typeof lookedUp>): Promise<FieldChoice[]> {
+  const found = await lookedUp(...asked)
+  return Array.isArray(found) ? settled('code', [found]) : []
+}
+
+/** For lists. What is found too late for one page is there for the next, and more than a page can hold never. */
+const listLimits: Limits = { ...limits, mostRows: 1000, mostTime: 3000 }
 
 const kept = new WeakMap<Form, Map<string, Promise<FieldChoice[]>>>()
 
 const mostKept = 300_000
 
 /** Lists open often. What took a second to find, or to find missing, is kept for five minutes, and what took less accordingly. */
-function keptOr(find: Way, { user }: Caller, { form, choiceRows }: FieldInput): Promise<FieldChoice[]> {
+function keptOr(
+  find: () => Promise<FieldChoice[]>,
+  { user }: Caller,
+  { form, choiceRows }: FieldInput,
+): Promise<FieldChoice[]> {
   const ofForm = kept.get(form) ?? new Map<string, Promise<FieldChoice[]>>()
   kept.set(form, ofForm)
   const key = JSON.stringify([user, choiceRows])
@@ -219,29 +163,16 @@ function keptOr(find: Way, { user }: Caller, { form, choiceRows }: FieldInput): 
     const time = error instanceof NotAsked ? 0 : Math.min(300 * (performance.now() - start), mostKept)
     setTimeout(() => ofForm.delete(key), time).unref()
   }
-  const asked = firstOf([find])
-  void asked.then(() => keep(), keep)
-  const found = asked.catch(noneUnread)
+  const found = find()
+  void found.then(() => keep(), keep)
   ofForm.set(key, found)
   return found
 }
 
 /** Queries may wait for others of the same person before their own time begins. */
-async function inTime(found: Promise<FieldChoice[]>, until = Infinity): Promise<FieldChoice[]> {
+async function inTime<Found>(found: Promise<Found>, until: number): Promise<Found | never[]> {
   if (until === Infinity) return found
   const end = new AbortController()
   const late = after(until - performance.now(), [], { signal: end.signal }).catch(() => [])
   return Promise.race([found, late]).finally(() => end.abort())
-}
-
-/** The same for whoever must not take a name for a code: why the choices can't be read comes in their place. */
-export async function choicesOrFault(
-  ...asked: Parameters<typeof choicesFrom>
-): Promise<FieldChoice[] | Words> {
-  try {
-    return await choicesFrom(...asked)
-  } catch (error) {
-    if (!isUnread(error)) throw error
-    return error instanceof Refused ? error.reason : error.message
-  }
 }

@@ -5,8 +5,8 @@ import { sectionsOf, type DataModel } from '../company/model'
 import { bare, flag, operation, refuse, required, text, type CallContext } from '../core/operation'
 import { mayUse } from '../core/rights'
 import { valuesOfModel } from '../form-words/held-values'
-import { queriedChoices } from '../form-words/queried-choices'
 import { inputsOf } from '../form-words/field-inputs'
+import { lookedUp } from '../form-words/queried-choices'
 
 const mostValues = 1000
 
@@ -35,7 +35,8 @@ async function heldBy(
   const held = valuesOfModel(context, model)(table, field)
   if (!held) {
     const inputs = inputsOf(db, model).get(fieldPath(table, field)) ?? []
-    return (await queriedChoices(context, inputs)).slice(0, mostValues + 1)
+    const found = await lookedUp(context, inputs)
+    return Array.isArray(found) ? found.slice(0, mostValues + 1) : refuse(found)
   }
   const { text, values } = held.rows
   return db.all(`select distinct code || '' as code, name from ${text} limit ${mostValues + 1}`, ...values)

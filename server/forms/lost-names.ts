@@ -2,30 +2,30 @@ import { say, typed, type Sentence } from '../../common/sentence'
 import { tableOf, type DataModel } from '../company/model'
 import type { Db } from '../core/database'
 import { quoteName } from '../core/quote-name'
-import { inputsOf, writtenChoices } from '../form-words/field-inputs'
-import { withWrittenWords } from '../form-words/shown-fields'
+import { codesOf } from '../form-words/codes'
 
 /** By field, what lists call the codes in it. */
 type Names = ReadonlyMap<string, ReadonlyMap<string, string>>
 
-export const namesInLists = (db: Db, model: DataModel): Names =>
-  new Map(
-    withWrittenWords(db, model).fields.map(({ name, choices = [] }) => [
-      name,
-      new Map(choices.map((choice) => [choice.code, choice.name])),
+export function namesInLists(db: Db, model: DataModel): Names {
+  const codes = codesOf(db, model)
+  return new Map(
+    model.fields.map((field) => [
+      field.name,
+      new Map(codes(field).named.map(({ code, name }) => [code, name])),
     ]),
   )
+}
 
 /** For whoever has changed a form: codes that had names in lists before, and have none since. */
 export function lostNames(db: Db, model: DataModel, before: Names): Sentence[] {
-  const now = namesInLists(db, model)
-  const inputs = inputsOf(db, model)
-  return model.fields.flatMap(({ name, title }) => {
-    const own = inputs.get(name) ?? []
-    const lost = [...(before.get(name) ?? [])].filter(([code]) => !now.get(name)?.has(code))
-    if (!lost.length || own.some(({ choiceRows }) => choiceRows)) return []
-    const offered = writtenChoices(own)
-    const namesOf = (code: string) => offered.flatMap((choice) => (choice.code === code ? choice.name : []))
+  const codes = codesOf(db, model)
+  return model.fields.flatMap((field) => {
+    const { name, title } = field
+    const { inputs, named, meant } = codes(field)
+    const lost = [...(before.get(name) ?? [])].filter(([code]) => !named.some((one) => one.code === code))
+    if (!lost.length || inputs.some(({ choiceRows }) => choiceRows)) return []
+    const namesOf = (code: string) => meant.flatMap((choice) => (choice.code === code ? choice.name : []))
     const unclear = lost.filter(([code]) => namesOf(code).length)
     const former = lost.filter(([code]) => !namesOf(code).length)
     const count = former.length && countWith(db, model, name, former)

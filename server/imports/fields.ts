@@ -7,17 +7,10 @@ import { companyOf } from '../company/company'
 import { columnFor, decimalsOf, sectionsOf, type DataModel, type ModelField } from '../company/model'
 import { holdsText } from '../company/where'
 import type { Db } from '../core/database'
-import {
-  asOffered,
-  chosenOnly,
-  inputsOf,
-  severalIn,
-  sourcesIn,
-  takesOthers,
-  writtenChoices,
-} from '../form-words/field-inputs'
+import { codesOf } from '../form-words/codes'
+import { inputsOf, severalIn, sourcesIn, takesOthers } from '../form-words/field-inputs'
 import { speakingForms, type Caller } from '../rights/forms'
-import { choicesOrFault, hasDependentChoices } from '../form-words/queried-choices'
+import { hasDependentChoices, lookedUp } from '../form-words/queried-choices'
 import type { Form } from '../rights/stored-forms'
 
 /** A field of a record as one column of an import file, whose rows hold head and body together. */
@@ -26,7 +19,7 @@ export interface ImportField extends ModelField {
   body?: string
   /** Its name in that body, or in the head. */
   own: string
-  /** What its model calls it and its choices, where the form has words of its own: older files and lists say so. */
+  /** What its model calls it, and anybody its choices, where the form has words of its own: older files and lists say so. */
   former?: { title: string; choices: NonNullable<ModelField['choices']> }
   required: boolean
   /** A form demands it in some records, and nobody knows here in which. */
@@ -116,6 +109,7 @@ export function importFields({ db, formid }: Importer<{ db: Db }>, model: DataMo
   const inputs = inputsOf(db, model, formid)
   const forms = speakingForms(db, model.code, formid)
   const titles = titlesIn(forms, model)
+  const codes = codesOf(db, model, formid)
   const fieldsOf = (fields: ModelField[], body?: string, taken: string[] = []): ImportField[] => {
     const nameOf = (own: string) => (body ? `${body}.${own}` : own)
     const section = model.bodies?.find(({ name }) => name === body)?.title ?? ''
@@ -135,14 +129,16 @@ export function importFields({ db, formid }: Importer<{ db: Db }>, model: DataMo
       const required = field.value === undefined && isRequired
       const inSection = (title: string) => (taken.includes(title) ? `${section}.${title}` : title)
       const title = inSection(titles.get(fieldPath(body ?? '', field.name)) ?? field.title)
-      const choices = field.choices && asOffered(field.choices, own)
+      const { offered, meant, isChosen } = codes(field, body)
+      const isClosed = isChosen && (field.choices !== undefined || field.type === 'text')
       const isSeveral = holdsText(field) ? severalIn(own) : undefined
       return {
         ...field,
         ...(isSeveral !== undefined && { isSeveral }),
-        choices: choices ?? (field.type === 'text' ? chosenOnly(own) : undefined),
+        choices: isClosed ? offered : undefined,
+        ...(!isClosed && field.type !== 'flag' && offered.length && { offered }),
         takesOthers: takesOthers(own),
-        former: { title: inSection(field.title), choices: field.choices ?? [] },
+        former: { title: inSection(field.title), choices: meant },
         precision: decimalsOf(field) ?? agreed(own.map(({ precision }) => precision)),
         datePattern: agreed(own.map(({ datePattern }) => datePattern)),
         name,
@@ -201,13 +197,12 @@ export async function fieldsOfFiles(caller: Importer, model: DataModel): Promise
   const inputs = inputsOf(caller.db, model, caller.formid)
   const fields = importFields(caller, model)
   for (const field of fields) {
-    if (field.choices || field.type === 'flag') continue
+    if (field.choices || field.type === 'flag' || field.offered) continue
     const own = inputs.get(field.name) ?? []
-    const written = writtenChoices(own)
-    const offered = written.length ? written : await choicesOrFault(caller, own)
+    const offered = await lookedUp(caller, own)
     if (!Array.isArray(offered)) field.unread = offered
     else if (offered.length) field.offered = offered
-    field.isDependent = !written.length && own.some(hasDependentChoices)
+    field.isDependent = own.some(hasDependentChoices)
   }
   return fields
 }

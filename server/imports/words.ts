@@ -1,3 +1,4 @@
+import type { FieldChoice } from '../../common/wire/form'
 import { choicesOf } from '../company/value-words'
 import type { Db } from '../core/database'
 import { eachInPieces } from '../core/pace'
@@ -47,12 +48,9 @@ export function wordsOf(db: Db, fields: readonly ImportField[], more: readonly s
     async readChoices(rows, mayBeCodes = false) {
       const chosen = fields.flatMap((field) => {
         const choices = choicesOf(field) ?? field.offered
-        const formerNames = new Map(field.former?.choices.map(({ code, name }) => [code, name]))
-        const isTaken = (name: string) => choices?.some((choice) => choice.name === name)
-        const namesOf = ({ code, name }: { code: string; name: string }) => {
-          const former = formerNames.get(code)
-          return [...inAll(name), ...(former && !isTaken(former) ? inAll(former) : [])]
-        }
+        const others = field.former?.choices ?? []
+        const namesOf = (choice: FieldChoice) =>
+          [choice, ...others.filter(({ code }) => code === choice.code)].flatMap(({ name }) => inAll(name))
         return choices ? { field, codeOf: codeFinder(choices, { namesOf, isNameFirst: !mayBeCodes }) } : []
       })
       await eachInPieces(rows, (row) => {

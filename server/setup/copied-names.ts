@@ -5,8 +5,7 @@ import { companyOf } from '../company/company'
 import { flagChoices } from '../company/model'
 import type { Source } from '../company/source'
 import type { Db } from '../core/database'
-import { namedOnce, writtenChoices } from '../form-words/field-inputs'
-import { formsWithModel, speakingForms } from '../rights/forms'
+import { codesOf } from '../form-words/codes'
 import { designOf, formsOf, type Form } from '../rights/stored-forms'
 import { tableOfRows } from './field-places'
 import { storeRenewed } from './field-words'
@@ -32,13 +31,10 @@ function isCopied(db: Db, { limits }: Form, source: Source, { field = '', enumar
   const own = recordsIn<FieldChoice>(enumarr)
   const known = source.fields.get(field)
   if (!own.length || !source.model || !known || known.choices) return false
-  const { code } = source.model
-  const choicesIn = (forms: Form[]) =>
-    writtenChoices(forms.flatMap(({ uses }) => uses.inputs.filter((input) => input.field === field)))
-  const [all, today] = [choicesIn(formsWithModel(db, code)), namedOnce(choicesIn(speakingForms(db, code)))]
+  const { named, meant } = codesOf(db, source.model)(known)
   const isIn = (choices: readonly FieldChoice[]) => (one: FieldChoice) =>
     choices.some((choice) => choice.code === String(one.code) && choice.name === one.name)
   // A list of some records may be that of a single form, whose names are right there though others differ.
   const isOfSome = source.condition !== undefined || limits.lists.has(source.name)
-  return own.every(isIn(isOfSome ? today : all))
+  return own.every(isIn(isOfSome ? named : meant))
 }

@@ -1,0 +1,98 @@
+import { fieldPath } from '../../common/following-fields'
+import type { FieldChoice } from '../../common/wire/form'
+import { companyOf } from '../company/company'
+import { columnFor, sectionsOf, type DataModel, type ModelField } from '../company/model'
+import type { Db } from '../core/database'
+import { allInputsOf, inputsOf, sourcesIn, type FieldInput } from './field-inputs'
+
+/** What the codes in a field are called, and which of them can be chosen. */
+export interface FieldCodes {
+  /** What the forms that speak for the field have there. */
+  inputs: readonly FieldInput[]
+  /** For whoever reads: a name for each code that records may hold. */
+  named: FieldChoice[]
+  /** For whoever writes: the code of each name that somebody has for one. Older files and conditions know these. */
+  meant: FieldChoice[]
+  /** What can be chosen today, or comes with a reference. */
+  offered: FieldChoice[]
+  /** Whether people choose there, though some forms may take words of their own, too. */
+  isChosen: boolean
+}
+
+export type CodesOf = (field: Pick<ModelField, 'name' | 'choices'>, body?: string) => FieldCodes
+
+type Choices = readonly FieldChoice[]
+
+/** The first of these who say one thing alone of a code, or of a name, settle it: it may be something else in each form. */
+export function settled(by: keyof FieldChoice, said: readonly Choices[]): FieldChoice[] {
+  const found = new Map<string, FieldChoice>()
+  for (const choices of said) {
+    const own = new Map<string, FieldChoice | undefined>()
+    for (const choice of choices) {
+      const { code, name } = own.get(choice[by]) ?? {}
+      const isAlone = !own.has(choice[by]) || (code === choice.code && name === choice.name)
+      own.set(choice[by], isAlone ? choice : undefined)
+    }
+    for (const [key, choice] of own) if (choice && !found.has(key)) found.set(key, choice)
+  }
+  return [...found.values()]
+}
+
+const isLookedUp = (inputs: readonly FieldInput[]) => inputs.some(({ choiceRows }) => choiceRows)
+
+const writtenIn = (inputs: readonly FieldInput[] = []) =>
+  // Where one form looks names up, its codes may be others.
+  isLookedUp(inputs) ? [] : inputs.flatMap(({ choices = [] }) => choices)
+
+/**
+ * Whoever shows, takes or looks for a code of a model's records asks here, with the form in which that happens, if any. First
+ * of all speaks this form, for what it doesn't show those in use, then the model. Records keep what was given up: other forms
+ * know it. And they get what a reference brings: that has the names of the form that it comes from.
+ */
+export function codesOf(db: Db, model: DataModel, form?: string, originOf = originsIn(db, model)): CodesOf {
+  const [asking, inUse, all] = [inputsOf(db, model, form), inputsOf(db, model), allInputsOf(db, model)]
+  return ({ name, choices = [] }, body = '') => {
+    const path = fieldPath(body, name)
+    const inputs = asking.get(path) ?? inUse.get(path) ?? []
+    const written = writtenIn(inputs)
+    // What people write themselves may look like a code.
+    const isText = inputs.length > 0 && !written.length
+    const others = isText ? [] : [writtenIn(inUse.get(path)), writtenIn(all.get(path))]
+    const isOwn = isText && !choices.length && inputs.some((input) => input.isOpen || input.choiceRows)
+    const origin = isOwn ? [] : originOf(name, body)
+    const said = [written, choices, ...others, origin]
+    const named = new Map(settled('code', said).map((choice) => [choice.code, choice]))
+    const isListed = inputs.length > 0 && inputs.every((input) => input.isListed)
+    const taken = [written, isListed ? [] : choices, origin].flat()
+    return {
+      inputs,
+      // An empty field has no name.
+      named: [...named.values()].filter(({ code }) => code),
+      meant: settled('name', said),
+      offered: [...new Map(taken.map((one) => [one.code, named.get(one.code) ?? one])).values()],
+      isChosen:
+        choices.length > 0 ||
+        (written.length > 0 && inputs.every((input) => input.isListed || input.takesOthers)),
+    }
+  }
+}
+
+/** What forms elsewhere call a value that a reference brings along. */
+function originsIn(db: Db, { code }: DataModel): (field: string, body: string) => Choices {
+  const { models, refers } = companyOf(db)
+  const model = models.get(code)
+  const inputs = model && inputsOf(db, model)
+  const sources = new Map(
+    (model ? sectionsOf(model) : []).map(({ body, fields }) => [
+      body,
+      sourcesIn(fields, (field) => inputs?.get(fieldPath(body, field)) ?? []),
+    ]),
+  )
+  return (name, body) => {
+    const { source } = sources.get(body)?.(name) ?? {}
+    const rows = source && refers.get(source.refer.type.toLowerCase())
+    const field = source && rows?.fields.get(columnFor(source, name) ?? '')
+    if (!field) return []
+    return rows?.model ? codesOf(db, rows.model, '', () => [])(field).named : (field.choices ?? [])
+  }
+}
