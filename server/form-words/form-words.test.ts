@@ -40,8 +40,12 @@ const query = (rows: string, city: string): DataSet => ({
   params: { city },
 })
 
-/** The printed sheet of an order that was saved in this form. */
-async function sheet(formid: string, caddress: string, more = {}) {
+/** The printed sheet of an order that was saved in this form, from there or from another page. */
+async function sheet(
+  formid: string,
+  caddress: string,
+  { page = formid, ...more }: Record<string, string> = {},
+) {
   const { result } = await ask<{ result: { KeyID: string } }>('sysrun_savevodata', {
     vo: 'order',
     formid,
@@ -51,7 +55,7 @@ async function sheet(formid: string, caddress: string, more = {}) {
     body: '{"order_lines":[{"cproduct":"P0101","iquantity":1}]}',
     bodydel: '{}',
   })
-  await ask('sysrun_saveprintvoucherkey', { listkey: 'p', printkey: result.KeyID, formid })
+  await ask('sysrun_saveprintvoucherkey', { listkey: 'p', printkey: result.KeyID, formid: page })
   const url = '/plat/doprint?type=voucher&vo=order&listkey=p&cellid=portrait'
   return (await server.app.inject({ url, headers })).payload
 }
@@ -80,10 +84,18 @@ function checked(addresses: string[], formid = '', more = {}) {
   return ask<Checked>('uploadimportdatacheck', { vo: 'order', formid, data: JSON.stringify(rows) })
 }
 
-test('a choice has the name of the form in which its record is open', async () => {
+test('a choice has the name of the form in which its record is open, or in which a list opens it', async () => {
   form('leave', written('年假', '病假'))
   form('purchase', written('办公用品', '设备'))
   expect([await printed('leave', '2'), await printed('purchase', '2')]).toEqual(['病假', '设备'])
+
+  const rows = { type: 'table', name: 't', rowdblclick: "this.form.showDialog({ id: 'purchase' })" }
+  const datasets = [{ kind: 'datalist', code: 'rows', list: 'order_list' }]
+  const page = { title: 'purchases', datasets, design: { form: {}, list: [rows] } }
+  storeFormFile(server.db, 'purchases', page as unknown as FormFile)
+  const { result } = await ask<{ result: string }>('sysrun_formdata', { formid: 'purchases' })
+  expect(result).toContain('"caddress":[{"code":"1","name":"办公用品"},{"code":"2","name":"设备"}]')
+  expect(await printed('leave', '2', { page: 'purchases' })).toBe('设备')
 })
 
 test('an import follows the form in which somebody does it, and no suspended one', async () => {

@@ -111,11 +111,15 @@ export function sourceAsShown(db: Db, source: Source): Source {
 /** In characters, of all names that were looked up for a list: pages send them with each of its queries. */
 const mostNamed = 40_000
 
-/** What forms call the codes in a list's rows now. Names that the list's own file has for them count before these. */
-export async function namesFromForms(caller: Caller, { model, fields }: Source): Promise<FormNames> {
+/** What forms call the codes in the rows that a page shows. Names that the list's own file has for them count before these. */
+export async function namesFromForms(
+  caller: Caller,
+  { model, fields }: Source,
+  page?: string,
+): Promise<FormNames> {
   const found: FormNames = {}
   if (!model) return found
-  const codes = codesOf(caller.db, model)
+  const codes = codesOf(caller.db, model, page)
   const ofModel = new Set(model.fields.map(({ choices }) => choices))
   const until = soon()
   let room = mostNamed

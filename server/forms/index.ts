@@ -62,7 +62,7 @@ function buttonsOf(form: Form, { db, user }: Caller<User | undefined>): { cbtnid
 }
 
 /** Lists also tell what the forms of their records call the codes in them, and where there is one alone. */
-async function withNames(entry: DataSetEntry, caller: Caller): Promise<DataSetEntry> {
+async function withNames(entry: DataSetEntry, page: string, caller: Caller): Promise<DataSetEntry> {
   const { lists, refers } = companyOf(caller.db)
   const { DataType, TargetCode, ReferType } = entry
   const source =
@@ -73,7 +73,7 @@ async function withNames(entry: DataSetEntry, caller: Caller): Promise<DataSetEn
         : undefined
   if (!source) return entry
   const readable = caller.user.code ? source : { ...source, fields: guestFields(caller.db, source) }
-  const names = await namesFromForms(caller, readable)
+  const names = await namesFromForms(caller, readable, page)
   const fields = [...withEntries(caller.db, readable).fields.values()]
   const single = fields.flatMap(({ name, isSeveral }) => (isSeveral === false ? name : []))
   const times = fields.flatMap(({ name, type, datePattern }) =>
@@ -109,7 +109,7 @@ export const formOperations = [
       const dataSets = form.dataSets.map((entry) =>
         model && entry.DataType === 'datamodel'
           ? { ...entry, ...modelEntry(withNamedCodes(db, withLostFields(db, model), formid)) }
-          : withNames(entry, { db, user: user ?? guest }),
+          : withNames(entry, formid, { db, user: user ?? guest }),
       )
       return reply({
         result: JSON.stringify(await Promise.all(dataSets)),

@@ -37,7 +37,7 @@ import { createMemory } from '../core/memory'
 import { eachInPieces, mapInPieces } from '../core/pace'
 import { withoutHidden } from '../flows/record-task'
 import { readRecord, type StoredRecord } from '../records/store'
-import { allowedRecord, readingForms } from '../rights/forms'
+import { allowedRecord, readingForms, speakingForms } from '../rights/forms'
 import { withFormWords } from '../form-words/shown-fields'
 import { columnWords } from './column-words'
 import { seenLists, shownFields, type SeenList } from './lists'
@@ -254,13 +254,14 @@ async function recordSheets(code: string, listkey: string, { db, user }: CallCon
   })
   const forms = readingForms(code, { db, user })
   const open = forms.find(({ id }) => id === chosen.form)
-  const form = open ?? forms[0]
+  const speaking = speakingForms(db, code, chosen.form)
+  const form = forms.find((one) => speaking.includes(one)) ?? forms[0]
   const shown = chosen.shown.length ? chosen.shown : (form?.uses.shown ?? [])
   const named = await withFormWords(
     { db, user },
     asShown(model, shown, stored),
     (body) => stored.flatMap(({ head, bodies }) => (body ? (bodies[body] ?? []) : [head])),
-    { form: form?.id },
+    { form: chosen.form },
   )
   const title = open?.title || model.title
   const designed = {

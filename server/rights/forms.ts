@@ -7,6 +7,7 @@ import type { Fields } from '../company/where'
 import type { Db, Sql } from '../core/database'
 import { refuse, type CallContext, type User } from '../core/operation'
 import { mayUse } from '../core/rights'
+import { wordsOf } from '../design-reading/named-words'
 import { isRestricted, mayPress } from './button-rights'
 import { limitSql, type Limit } from './limits'
 import { formsOf, type Form } from './stored-forms'
@@ -94,13 +95,16 @@ function inUseFirst(forms: Form[]): Form[] {
 }
 
 /**
- * The forms that speak for a model's records, with their words, rules and formulas: the one in which somebody asks, else
- * those in use. Nobody's data follows a suspended form while there is another.
+ * The forms that speak for a model's records, with their words, rules and formulas: the one in which somebody asks, or in
+ * which a page such as a list opens them, else those in use. Nobody's data follows a suspended form while there is another.
  */
 export function speakingForms(db: Db, code: string, asking = ''): Form[] {
   const forms = formsWithModel(db, code)
-  const own = forms.filter(({ id }) => id === asking)
-  return own.length ? own : inUseFirst(forms)
+  const page = formsOf(db).get(asking)
+  if (page && forms.includes(page)) return [page]
+  const inUse = inUseFirst(forms)
+  const opened = inUse.filter(({ id }) => wordsOf(id).every((word) => page?.uses.drawn.has(word)))
+  return opened.length === 1 ? opened : inUse
 }
 
 const openingForms = (code: string, caller: Caller, key = ''): Form[] =>

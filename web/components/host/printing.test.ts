@@ -56,7 +56,9 @@ test.each<[Edition, string, string]>([
 
   await host.showPrintModal('', '', 'SO1,SO2', 'a&b', true)
   const key = host.printlistkey
-  expect(sent()).toEqual([['sysrun_saveprintvoucherkey', { listkey: key, printkey: 'SO1,SO2' }]])
+  expect(sent()).toEqual([
+    ['sysrun_saveprintvoucherkey', { listkey: key, printkey: 'SO1,SO2', formid: host.formid }],
+  ])
   expect(key).toMatch(/^voprint_/)
   expect(shownPage(host)).toBe(`${page}?type=voprint&vo=order&cellid=a%26b&listkey=${key}&pdf=1`)
 

@@ -94,8 +94,9 @@ export const printing: FormFeature<Printing> = (host) => {
     await callOperation('sysrun_saveprintvoucherkey', {
       listkey: host.printlistkey,
       printkey,
+      formid: host.formid,
       ...(Object.keys(words).length && { columnwords: JSON.stringify(words) }),
-      ...(shown.length && { formid: host.formid, shownfields: JSON.stringify(shown) }),
+      ...(shown.length && { shownfields: JSON.stringify(shown) }),
     })
     return true
   }
