@@ -8,6 +8,7 @@ import { timeOf } from '../core/dates'
 import { refuse } from '../core/operation'
 import { personName } from '../core/person-name'
 import { countWritten } from '../core/quota'
+import { titlesIn } from '../form-words/titles'
 import { checkShown, readHead } from '../records/store'
 import * as engine from './engine'
 import { opinionOf, type SignerPlace, type SignerRule } from './engine'
@@ -149,7 +150,8 @@ function checkRequired(db: Db, run: Run, rights: FieldRight[] = [], unasked: str
   const required = rights.filter((right) => isOn(right.Notnull) && !unasked.includes(pathOf(right)))
   const missing = missingField(db, model, run.record_key, required)
   if (!missing) return
-  const field = say`${titleOf(run)}的[${missing.FieldTitle ?? ''}]`
+  const title = titlesIn(db, model, run.form).get(pathOf(missing)) ?? missing.FieldName
+  const field = say`${titleOf(run)}的[${title}]`
   const obstacle = obstaclesIn(db, model, run.form)(missing, rights)
   refuse(obstacle ? obstacleAdvice(field, obstacle) : inRecord(say`${field}没有填写`))
 }

@@ -11,6 +11,7 @@ import { mayUse } from '../core/rights'
 import { oneAfterAnother } from '../core/said'
 import { checkSeen, saveShared, stamped, stampOf, type SharedRow } from '../core/stamps'
 import { inputsOf } from '../form-words/field-inputs'
+import { titlesIn } from '../form-words/titles'
 import { allowedModel, allowedRecord, formsWithModel, namedModel, type Caller } from '../rights/forms'
 import { colleagues, hasColleague } from '../company/colleagues'
 import { tableOf, type DataModel, type ModelBody, type ModelField } from '../company/model'
@@ -173,26 +174,30 @@ export async function trialOf(
 
 /** What forms over a model have for its fields, and what they change with them. */
 interface FormUses {
+  titles: ReadonlyMap<string, string>
   inputs: ReadonlyMap<string, unknown>
   links: readonly FieldLink[]
 }
 
-const fieldEntry = (
+function fieldEntry(
   { name, title }: ModelField,
-  { inputs, links }: FormUses,
+  { titles, inputs, links }: FormUses,
   body?: ModelBody,
-): FieldRight => ({
-  FieldName: name,
-  FieldTitle: title,
-  IsHead: body ? '否' : '是',
-  Tabtext: body?.title ?? '',
-  ViewName: body?.name ?? '',
-  Editable: false,
-  Notnull: false,
-  Hidden: false,
-  Following: [...followingFields(links, [fieldPath(body?.name ?? '', name)])],
-  Absent: !inputs.has(fieldPath(body?.name ?? '', name)),
-})
+): FieldRight {
+  const path = fieldPath(body?.name ?? '', name)
+  return {
+    FieldName: name,
+    FieldTitle: titles.get(path) ?? title,
+    IsHead: body ? '否' : '是',
+    Tabtext: body?.title ?? '',
+    ViewName: body?.name ?? '',
+    Editable: false,
+    Notnull: false,
+    Hidden: false,
+    Following: [...followingFields(links, [path])],
+    Absent: !inputs.has(path),
+  }
+}
 
 export const definitionOperations = [
   operation(
@@ -290,7 +295,7 @@ export const definitionOperations = [
       const model = namedModel(voucherno, { db, user })
       const { fields, bodies = [] } = model
       const links = formsWithModel(db, voucherno).flatMap(({ uses }) => uses.links)
-      const forms = { inputs: inputsOf(db, model), links }
+      const forms = { titles: titlesIn(db, model), inputs: inputsOf(db, model), links }
       return bare([
         ...fields.map((field) => fieldEntry(field, forms)),
         ...bodies.flatMap((body) => body.fields.map((field) => fieldEntry(field, forms, body))),

@@ -195,7 +195,7 @@ const withoutPlaceholders = (condition: Condition) =>
     constantsOf(test).some(holdsPlaceholder) ? { kind: 'null', field: test.field } : test,
   )
 
-/** The first field that the step requires and the record lacks, by the title that people know. */
+/** The first field that the step requires and the record lacks. */
 export function missingField(
   db: Db,
   model: DataModel,
@@ -206,12 +206,11 @@ export function missingField(
   for (const right of required) {
     const { FieldName: name } = right
     const body = bodyOf(right)
-    const field = bodyFields(model, body)?.get(name)
-    if (!field) continue
+    if (!bodyFields(model, body)?.has(name)) continue
     const rows = body
       ? db.all(`select ${quoteName(name)} from ${bodyTableOf({ name: body })} where headid = ?`, key)
       : [head]
-    if (rows.some((row) => isBlank(row[name]))) return { ...right, FieldTitle: field.title }
+    if (rows.some((row) => isBlank(row[name]))) return right
   }
   return undefined
 }

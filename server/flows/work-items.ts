@@ -9,7 +9,7 @@ import { mapInPieces } from '../core/pace'
 import { piecesOf } from '../core/said'
 import type { Caller } from '../rights/forms'
 import { soon, withFormWords } from '../form-words/shown-fields'
-import { formsOf } from '../rights/stored-forms'
+import { titlesIn } from '../form-words/titles'
 import { once } from './read-once'
 import { withoutHidden } from './record-task'
 import { titleOf } from './runs'
@@ -56,7 +56,11 @@ export async function recordDescriber(
     const model = companyOf(db).models.get(item.cvoucherno)
     if (!model || known.has(place)) continue
     const form = item.cformid
-    const fields = calledIn(db, form, summaryFields(model))
+    const titles = titlesIn(db, model, form)
+    const fields = summaryFields(model).map((field) => ({
+      ...field,
+      title: titles.get(field.name) ?? field.title,
+    }))
     const rowsOf = once(() =>
       db.all(
         `select ${beginningsOf(fields)} from ${tableOf(model)} where keyid in (select value from json_each(?))`,
@@ -88,15 +92,6 @@ export async function withSummaries(source: Source, caller: Caller): Promise<Sou
     return [item.id, String(summary), piecesOf(titleOf(item), summary)]
   })
   return { ...source, params: { ...source.params, summaries: JSON.stringify(summaries) } }
-}
-
-/** The fields with the titles that they have in a form. */
-function calledIn(db: Db, form = '', fields: ModelField[]): ModelField[] {
-  const shown = formsOf(db).get(form)?.uses.shown ?? []
-  return fields.map((field) => ({
-    ...field,
-    title: shown.find((other) => other.field === field.name)?.title || field.title,
-  }))
 }
 
 const beginningsOf = (fields: readonly ModelField[]) =>

@@ -5,7 +5,7 @@ import { guest } from '../core/operation'
 import { storeFormFile, type DataSet, type FormFile } from '../setup/form-files'
 import { startTestServer } from '../testing'
 import { namesFromForms } from './shown-fields'
-import { rereadForm } from '../rights/stored-forms'
+import { formsOf, rereadForm } from '../rights/stored-forms'
 
 const server = startTestServer()
 afterAll(server.stop)
@@ -212,4 +212,16 @@ test('a field that a reference fills knows the choices of the form that it comes
     ['3', ''],
     ['1', ''],
   ])
+})
+
+test('a flow calls the fields of its record as their only form does', async () => {
+  const forms = formsOf(server.db)
+  const order = forms.get('order')
+  if (!order) throw new Error('The form is missing')
+  onTestFinished(() => void forms.set('order', order))
+  forms.set('order', { ...order, uses: { ...order.uses, shown: [{ field: 'cpayment', title: '结算' }] } })
+  const fields = await ask<{ FieldName: string; FieldTitle: string }[]>('sysrun_getvofields', {
+    voucherno: 'order',
+  })
+  expect(fields.find(({ FieldName }) => FieldName === 'cpayment')?.FieldTitle).toBe('结算')
 })

@@ -4,14 +4,14 @@ import type { InputLimits } from '../../common/input-limits'
 import type { Words } from '../../common/sentence'
 import type { TextForm } from '../../common/text-forms'
 import { companyOf } from '../company/company'
-import { columnFor, decimalsOf, sectionsOf, type DataModel, type ModelField } from '../company/model'
+import { columnFor, decimalsOf, type DataModel, type ModelField } from '../company/model'
 import { holdsText } from '../company/where'
 import type { Db } from '../core/database'
 import { codesOf } from '../form-words/codes'
 import { inputsOf, severalIn, sourcesIn, takesOthers } from '../form-words/field-inputs'
 import { speakingForms, type Caller } from '../rights/forms'
 import { hasDependentChoices, lookedUp } from '../form-words/queried-choices'
-import type { Form } from '../rights/stored-forms'
+import { titlesIn } from '../form-words/titles'
 
 /** A field of a record as one column of an import file, whose rows hold head and body together. */
 export interface ImportField extends ModelField {
@@ -79,36 +79,11 @@ const agreed = <Value>(said: readonly (Value | undefined)[]): Value | undefined 
 /** Whoever imports, with the form in which they do. */
 export type Importer<Context = Caller> = Context & { formid?: string }
 
-/**
- * What people read at the fields of a record, by their paths: the titles of the form that speaks for it. Where it gives two
- * fields of the head or a body one title, the model tells them apart. One that the form leaves out gives way to those that
- * it shows, and has its code behind its title.
- */
-function titlesIn(forms: readonly Form[], model: DataModel): ReadonlyMap<string, string> {
-  const [form, ...others] = forms
-  // Of a field that stands there twice, the first counts, as on paper.
-  const shown = new Map(
-    [...(others.length ? [] : (form?.uses.shown ?? []))].reverse().map(({ field, title }) => [field, title]),
-  )
-  return new Map(
-    sectionsOf(model).flatMap(({ body, fields }) => {
-      const given = fields.flatMap(({ name }) => shown.get(fieldPath(body, name)) || [])
-      const isAlone = (title: string) => given.filter((other) => other === title).length === 1
-      return fields.map(({ name, title: own }) => {
-        const path = fieldPath(body, name)
-        const title = shown.get(path) || ''
-        if (isAlone(title)) return [path, title] as const
-        return [path, isAlone(own) ? `${own} ${name}` : own] as const
-      })
-    }),
-  )
-}
-
 /** Where nobody says in which form they import, only what all forms demand is demanded. */
 export function importFields({ db, formid }: Importer<{ db: Db }>, model: DataModel): ImportField[] {
   const inputs = inputsOf(db, model, formid)
   const forms = speakingForms(db, model.code, formid)
-  const titles = titlesIn(forms, model)
+  const titles = titlesIn(db, model, formid)
   const codes = codesOf(db, model, formid)
   const fieldsOf = (fields: ModelField[], body?: string, taken: string[] = []): ImportField[] => {
     const nameOf = (own: string) => (body ? `${body}.${own}` : own)
