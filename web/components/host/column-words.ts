@@ -22,7 +22,8 @@ const ticks = [
 
 /** What the data source itself calls a field and its choices. */
 function sourceWords({ items, items1 }: RowSource, field: string): FieldWords {
-  const { title = '', type } = items[field] ?? {}
+  const { title = '', type, choices } = items[field] ?? {}
+  if (choices) return { title, choices }
   const [, listed] = /^枚举\$(.*)/s.exec(textOf((items1 as Row | undefined)?.[field])) ?? []
   if (!listed) return { title, choices: type === 'flag' ? ticks : [] }
   // Records with `code` and `name`, one behind the other.

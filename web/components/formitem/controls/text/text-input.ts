@@ -38,6 +38,13 @@ export function partsOf(item: FormItem, usual?: string) {
   }
 }
 
+/** Whoever can't write there reads the name of a code, which a reference may have brought. */
+export function shownText(item: FormItem): string {
+  const text = textOf(item.value)
+  const isClosed = isLocked(item) && !fieldOf(item.config).isOpen
+  return (isClosed && item.choices.find(({ value }) => value === text)?.label) || text
+}
+
 /** Dots stand for what is typed; areas, which have no button to reveal it, are masked by their class. */
 export function isSecret(item: FormItem): boolean {
   return Boolean(optionsOf(item.config).showpwd) && !isMultiline(item)
