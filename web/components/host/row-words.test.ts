@@ -35,7 +35,9 @@ test('columns call codes as forms do today, unless their designer has named them
     { field: 'kind' },
   ]
   nameCodes(hostWith({ cols }))
-  expect(cols.map(({ enumarr }) => enumarr)).toEqual([towns, own, list.names?.kind, own, list.names?.kind])
+  const { kind } = list.names ?? {}
+  // A code that came later has no name of the designer's.
+  expect(cols.map(({ enumarr }) => enumarr)).toEqual([towns, [...own, towns[1]], kind, own, kind])
 
   const number: GridColumn = { field: 'from', viewtype: 'number', ungrouped: true }
   const numbers = [number, { ...number, autosum: true }, { ...number, viewformatter: '0.0' }]

@@ -11,50 +11,52 @@ import { gridsOf, shows, sourceOf } from './bodies'
 import { codeText, same, type CellText } from './code-text'
 import { codeNames, editorNames, isFormatted } from './column-names'
 import { areOfSource, choicesIn, fieldWords, formNames } from './column-words'
-import type { BodyItem, Host, RowSource } from './host'
+import type { Host, Row, RowSource } from './host'
 
 /** Whole numbers as every list writes them. Amounts have a pattern or a sum. */
 const isBareNumber = (column: GridColumn) =>
   showsNumbers(column) && isOn(column.ungrouped) && isBlank(column.viewformatter) && !isOn(column.autosum)
 
-/**
- * Gives columns what forms call the codes in them today, or else their data source, unless their designer has named these,
- * and times of day as forms write them. From then on cells, filters, searches and exports know them. Scripts that format such
- * a field go on getting its codes.
- */
+/** Tells columns how forms write the values in their fields today: cells, filters, searches and exports know it from then on. */
 export function nameCodes(host: Host): void {
   for (const grid of host.gridControls) {
     const source = host.bodyitems[sourceOf(grid)]
     if (!source) continue
     const { single = [], times = {} } = source
     for (const column of grid.cols ?? []) {
-      const { field = '', editable } = column
-      const isData = holdsData(column)
-      if (source.type === 'datamodel' && isData) nameFormerCodes(column, source.items[field])
+      const { field = '' } = column
       if (single.includes(field)) column.isSingle = true
-      const isWritten = isFormatted(column) || textOf(grid.formatter).includes(field)
-      if (times[field] && isData && !isWritten)
+      if (!holdsData(column)) continue
+      const isScripted = textOf(grid.formatter).includes(field)
+      if (times[field] && !isFormatted(column) && !isScripted)
         Object.assign(column, { viewtype: 'time', viewformatter: times[field] })
-      const names = fieldWords({}, source, field).choices
-      const isNamed =
-        editorNames(column, host.remotedata).length > 0 || !areOfSource(codeNames(column), source, field)
-      if (!names.length || !isData || isOn(editable) || isNamed) continue
-      // Numbers that forms offer by other names are codes.
-      const isCode = isBareNumber(column) && names.some(({ code, name }) => code !== name)
-      if ((isFormatted(column) && !isCode) || textOf(grid.formatter).includes(field)) continue
-      Object.assign(column, { enumarr: names, ...(isCode && { viewtype: 'text' }) })
+      nameColumn(column, source, { dataSets: host.remotedata, isScripted })
     }
   }
 }
 
-/** Lines of a record keep choices that its form has given up: their cells write them as its data model does. */
-function nameFormerCodes(column: GridColumn, { choices = [] }: Partial<BodyItem> = {}): void {
-  const isText = isOn(column.editable) && fieldOf(column).holds !== 'choice'
-  const own = codeNames(column)
-  const known = new Set([...own, ...editorNames(column, undefined)].map(([code]) => textOf(code)))
-  if (isText || isFormatted(column) || !known.size) return
-  const former = choices.filter(({ code }) => !known.has(code))
-  if (former.length) column.enumarr = [...own.map(([code, name]) => ({ code, name })), ...former]
+/**
+ * Names that a designer has given to codes stay. The others are those of forms, or else of the data source. Scripts that
+ * format a field without names go on getting its codes.
+ */
+function nameColumn(
+  column: GridColumn,
+  source: RowSource,
+  { dataSets, isScripted }: { dataSets: Row; isScripted: boolean },
+): void {
+  const { field = '', editable } = column
+  const { choices } = fieldWords({}, source, field)
+  const stored = codeNames(column)
+  const own = areOfSource(stored, source, field) ? [] : stored
+  const known = new Set([...own, ...editorNames(column, dataSets)].map(([code]) => textOf(code)))
+  const others = choices.filter(({ code }) => !known.has(textOf(code)))
+  const isNamed = known.size > 0
+  // Numbers that forms offer by other names are codes.
+  const isCode = !isNamed && isBareNumber(column) && choices.some(({ code, name }) => code !== name)
+  const isText = isOn(editable) && !(isNamed && fieldOf(column).holds === 'choice')
+  if (!others.length || isText || (isFormatted(column) && !isCode) || (!isNamed && isScripted)) return
+  column.enumarr = isNamed ? [...own.map(([code, name]) => ({ code, name })), ...others] : choices
+  if (isCode) column.viewtype = 'text'
 }
 
 /** The same for inputs that filter a list by one of its fields. */
