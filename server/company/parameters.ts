@@ -50,8 +50,7 @@ export const filledText = (text: string, valueOf: (name: string) => SqlValue): s
   text.replace(inText, (_, name: string) => String(valueOf(name)))
 
 /** Texts, quoted names and comments: what stands in them is no part of the statement. */
-export const quotedPieces =
-  /'[^']*(?:''[^']*)*'|"[^"]*"|`[^`]*`|\[[^\]]*(?:\]|$)|--[^\n]*|\/\*[^]*?(?:\*\/|$)/
+const quotedPieces = /'[^']*(?:''[^']*)*'|"[^"]*"|`[^`]*`|\[[^\]]*(?:\]|$)|--[^\n]*|\/\*[^]*?(?:\*\/|$)/
 const signs = String.raw`\|\||->>?|<<|>>|<>|[<>=!]=`
 const tokens = new RegExp(
   [quotedPieces.source, String.raw`[:@]${name}|\{${name}\}|[\p{L}\p{N}_][\p{L}\p{N}_$]*|${signs}|\S`].join(
@@ -78,6 +77,9 @@ export function mapTokens(sql: string, change: (token: string, place: number) =>
   let place = 0
   return sql.replace(tokens, (token) => (isComment(token) ? token : change(token, place++)))
 }
+
+/** The statement as it can stand within another. */
+export const withoutEnd = (sql: string): string => mapTokens(sql, (token) => (token === ';' ? '' : token))
 
 /** The names that a statement takes values for. */
 export function parameterNames(sql: string, isKnown?: KnownName): string[] {

@@ -27,8 +27,11 @@ export interface Db {
   script(sql: string): void
   /** All or nothing; may be nested. The work must not wait for anything. */
   transaction<Result>(work: () => Result): Result
-  /** The same, unless another program holds the file: then it says false at once, and nothing was done. */
-  attempt(work: () => unknown): boolean
+  /**
+   * The same, unless another program holds the file: then it says false at once, and nothing was done. Where the work goes
+   * on afterwards, a power cut may undo it: whatever else is stored next puts it on the disk, too.
+   */
+  attempt(work: () => unknown, goesOn?: boolean): boolean
   /**
    * Another number after each statement that has written to one of these tables, for what is remembered of their rows.
    * Other programs may write to the file, too.
@@ -47,8 +50,8 @@ export const isInUse = (error: unknown): boolean =>
  * For what must be noted because it has happened already, such as a mail that went out: waits until no other program holds
  * the file, while the server goes on.
  */
-export async function whenFree(db: Db, work: () => unknown): Promise<void> {
-  while (!db.attempt(work)) await setTimeout(50)
+export async function whenFree(db: Db, work: () => unknown, goesOn = false): Promise<void> {
+  while (!db.attempt(work, goesOn)) await setTimeout(50)
 }
 
 export const databaseFile = (folder: string): string => join(folder, 'platform.db')
@@ -183,19 +186,29 @@ function wrap(raw: Database.Database, pool: QueryPool): Db {
     return finish(work)
   }
 
-  function attempt(work: () => unknown): boolean {
+  function attempt(work: () => unknown, goesOn = false): boolean {
+    if (goesOn) raw.exec('pragma synchronous = normal')
+    try {
+      const hasBegun = beginAtOnce()
+      if (hasBegun) finish(work)
+      return hasBegun
+    } finally {
+      if (goesOn) raw.exec('pragma synchronous = full')
+    }
+  }
+
+  function beginAtOnce(): boolean {
     const [{ timeout } = { timeout: 0 }] = all<{ timeout: number }>('pragma busy_timeout')
     raw.exec('pragma busy_timeout = 0')
     try {
       begin()
+      return true
     } catch (error) {
       if (isInUse(error)) return false
       throw error
     } finally {
       raw.exec(`pragma busy_timeout = ${timeout}`)
     }
-    finish(work)
-    return true
   }
 
   const begin = () => raw.exec(depth ? `savepoint level${depth}` : 'begin immediate')

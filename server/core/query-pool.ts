@@ -20,6 +20,8 @@ export interface Query extends Sql {
   file?: string
   /** Answers with the `name` and `type` of each column in place of the rows. */
   describe?: boolean
+  /** Runs it with each of these in place of `values`, and gives the rows of one after those of the other. */
+  each?: SqlValue[][]
   /** Whole numbers that are too long for a number come as texts, with all their digits. */
   hasLongNumbers?: boolean
   /** Reads these alone, which are filled one after the other. */
@@ -66,8 +68,11 @@ export interface QueryPool {
 
 export class QueryFault extends Error {}
 
+/** Says nothing of the query itself: another time it may well be answered. */
+export class NotAnswered extends Refused {}
+
 /** It never began: other queries went on for too long. */
-export class NotAsked extends Refused {}
+export class NotAsked extends NotAnswered {}
 
 export type RunnerJob = Query & QueryLimits
 export type RunnerMessage =
@@ -222,9 +227,9 @@ const stopping = () => undecided('服务器正在停止，请稍后再试')
 function ask(runner: ChildProcess, job: RunnerJob): Promise<Row[]> {
   const found: Row[] = []
   return new Promise((resolve, reject) => {
-    const timer = setTimeout(() => end(new Refused('查询用时太长，请缩小查询范围')), job.mostTime)
+    const timer = setTimeout(() => end(new NotAnswered('查询用时太长，请缩小查询范围')), job.mostTime)
     // Text that is no UTF-8 aborts the database library.
-    const lost = () => end(new Refused('查询中断，数据中可能有无法识别的文字'))
+    const lost = () => end(new NotAnswered('查询中断，数据中可能有无法识别的文字'))
 
     function take(message: RunnerMessage): void {
       if ('fault' in message) return end(faults[message.fault]())

@@ -167,6 +167,15 @@ function rowsOf(statement, values, hasLongNumbers = false) {
     : /** @type {Iterable<SqlValue[]>} */ (rows)
 }
 
+/**
+ * @param {import('libsql').Statement} statement
+ * @param {SqlValue[][]} each
+ * @param {boolean} [hasLongNumbers]
+ */
+function* rowsOfEach(statement, each, hasLongNumbers) {
+  for (const values of each) yield* rowsOf(statement, values, hasLongNumbers)
+}
+
 /** @param {Iterable<(SqlValue | bigint)[]>} rows */
 function* withLongNumbers(rows) {
   for (const row of rows) {
@@ -182,7 +191,8 @@ function* withLongNumbers(rows) {
  * @param {import('libsql').Database} db
  * @param {RunnerJob} job
  */
-async function read(db, { text, values, describe, hasLongNumbers, mostRows, mostSize, mostRowSize }) {
+async function read(db, job) {
+  const { text, values, each = [values], describe, hasLongNumbers, mostRows, mostSize, mostRowSize } = job
   const statement = db.prepare(text)
   const found = statement.columns()
   const isShown = found.map(({ name }) => !hiddenColumn.test(name))
@@ -193,7 +203,7 @@ async function read(db, { text, values, describe, hasLongNumbers, mostRows, most
   const names = columns.map(({ name }) => name)
   let rows = []
   let [count, size, sentSize] = [0, 0, 0]
-  for (const whole of rowsOf(statement, values, hasLongNumbers)) {
+  for (const whole of rowsOfEach(statement, each, hasLongNumbers)) {
     const row = columns.length < found.length ? whole.filter((_, at) => isShown[at]) : whole
     if (row.some((value) => typeof value === 'object' && value !== null)) return send({ fault: 'binary' })
     const before = size

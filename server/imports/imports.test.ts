@@ -865,18 +865,20 @@ it('saves what is sound and gives the rest back', async () => {
   expect(server.db.all("select ccode from vo_customer where ccode like 'NEW%'")).toHaveLength(2)
 })
 
-it('imported records are held to the queries of business rules, each by itself', async () => {
-  const sql = 'select 1 where not exists (select 1 from vo_customer where cname = {cname})'
+it.each([
+  ['select 1 where not exists (select 1 from vo_customer where cname = {cname})', ['NEW1']],
+  ["select 1 from vo_product where {cname} <> '乙' -- ;", ['NEW2']],
+])('imported records are held to the queries of business rules, each by itself: %s', async (sql, refused) => {
   const rules = [{ linktype: 'sql', sql }]
   const graph = { nodeList: [{ meta: { prop: 'sqlvalidate', title: '更名', data: { rules } } }] }
   const rule = ['new_customers', 'rules', '', 'customer', JSON.stringify(graph)]
   server.db.run('insert into flow_maps (code, kind, title, model, graph) values (?, ?, ?, ?, ?)', ...rule)
   onTestFinished(() => void server.db.run("delete from flow_maps where code = 'new_customers'"))
-  const rows = ['甲', '甲', '丙'].map((name, place) => [`NEW${place}`, name])
+  const rows = ['甲', '甲', '乙', '丙'].map((name, place) => [`NEW${place}`, name])
   const { result } = await upload('customer', [['客户编码', '客户名称'], ...rows])
-  const refused = [{ ccode: 'NEW1', cerror_msg: '不符合业务规则“更名”' }]
-  expect((await save('customer', result)).result).toMatchObject(refused)
-  expect(server.db.all("select cname from vo_customer where ccode like 'NEW%'")).toHaveLength(2)
+  const failed = refused.map((ccode) => ({ ccode, cerror_msg: '不符合业务规则“更名”' }))
+  expect((await save('customer', result)).result).toMatchObject(failed)
+  expect(server.db.all("select cname from vo_customer where ccode like 'NEW%'")).toHaveLength(3)
 })
 
 it.each([

@@ -15,7 +15,7 @@ import { fromJsonLines, toJsonLines } from '../files/json-lines'
 import { noteNames } from '../files/record-files'
 import { noteAction } from '../records/log'
 import { checkRowCount, refuseLostField, saveRecord } from '../records/store'
-import { hasAsked, withQueries, type Answers } from '../rules/queries'
+import { checkAnswers, mustEnd, withQueries, type Answers } from '../rules/queries'
 import { checkRows, type ImportRow } from './check'
 import type { Importer } from './fields'
 import { wholeRow } from './filled'
@@ -277,8 +277,8 @@ async function saveRecords(
       })
       if (fault === undefined) saved++
       else for (const row of rows) failed += `${JSON.stringify({ ...row, cerror_msg: fault })}\n`
-      // The next record's queries see this one, and nothing is done anew for their sake.
-    } while (next < groups.length && !hasAsked() && performance.now() < end)
+    } while (next < groups.length && !mustEnd() && performance.now() < end)
+    checkAnswers()
     if (failed) appendFileSync(files.failed, failed, { flush: true })
     db.run(
       'update imports set tried = tried + ?, saved = saved + ?, failed_size = failed_size + ? where folder = ?',
@@ -293,8 +293,10 @@ async function saveRecords(
   for await (const groups of batchesOf(fromJsonLines<ImportRow[]>(createReadStream(files.sound)), tried)) {
     const answers: Answers = new Map()
     for (let next = 0; next < groups.length; await yieldToOthers())
-      await withQueries(context, () => whenFree(db, () => (next = saveSome(groups, next))), answers)
+      await withQueries(context, () => whenFree(db, () => (next = saveSome(groups, next)), true), answers)
   }
+  // Puts all of it on the disk, before anybody hears that it is stored.
+  db.run('update imports set tried = tried where folder = ?', basename(folder))
 }
 
 /** The model may have lost them since the rows were read. */

@@ -1,4 +1,4 @@
-import { parameterNames, quotedPieces, tokensOf, type StoredQuery } from '../company/parameters'
+import { parameterNames, tokensOf, withoutEnd, type StoredQuery } from '../company/parameters'
 import type { Row } from '../core/database'
 import { quoteName } from '../core/quote-name'
 import type { SortEntry } from '../core/fields'
@@ -48,9 +48,6 @@ export async function windowedRows(
     (sql) => `select * from (${sql}\n)${order} limit ${limit} offset ${start}`,
   )
 }
-
-const quotedOrEnd = new RegExp(`${quotedPieces.source}|;`, 'gu')
-const withoutEnd = (sql: string) => sql.replace(quotedOrEnd, (piece) => (piece === ';' ? '' : piece))
 
 const wholeNumber = (value: unknown) => Math.max(0, Math.trunc(Number(value) || 0))
 

@@ -59,6 +59,10 @@ export async function columnsOf(
   return found.map(({ name }) => String(name))
 }
 
+/** Statements over this database that may run, whatever their values are: its tables stay while the server runs. */
+const sound = new WeakMap<Db, Set<string>>()
+const mostSound = 100
+
 /**
  * Refuses what could not run, and gives the statement with the caller's values. Whoever writes it may read less than those
  * to whom its page shows the result.
@@ -67,21 +71,29 @@ export async function checkDesignerSql(
   caller: Caller,
   query: StoredQuery,
   given: Record<string, unknown> = {},
-  narrowed = (readable: Readable) => readable,
+  narrowed?: (readable: Readable) => Readable,
 ): Promise<Query> {
   checkIsOneQuery(query.sql)
+  const { db, user } = caller
   const { connection } = query
-  const origins = modelsIn(query.sql, companyOf(caller.db).models)
+  const origins = modelsIn(query.sql, companyOf(db).models)
   const other = connection === ownConnection.code ? '' : (connection ?? '')
   const checked: Query = {
-    ...bindParameters({ ...query, origins, connection: other }, caller.user, given),
-    ...(connection && { file: fileOfConnection(caller.db, connection) }),
+    ...bindParameters({ ...query, origins, connection: other }, user, given),
+    ...(connection && { file: fileOfConnection(db, connection) }),
   }
+  const known = sound.get(db) ?? new Set()
+  const isForAll = !connection && !narrowed
+  if (isForAll && known.has(checked.text)) return checked
   const explain = { ...checked, text: `explain ${checked.text}` }
   const found = await readOrRefuse(caller, explain, { ...limits, mostRows: longestProgram })
   const program = found as unknown as Instruction[]
-  if (connection) checkConnectionProgram(caller.db, program, checked, narrowed(recordsAlone))
-  else checkProgram(caller.db, program, narrowed(readableColumns))
+  const readable = connection ? recordsAlone : readableColumns
+  checkConnectionProgram(db, program, checked, narrowed?.(readable) ?? readable)
+  if (isForAll) {
+    if (known.size >= mostSound) known.clear()
+    sound.set(db, known.add(checked.text))
+  }
   return checked
 }
 

@@ -2,11 +2,12 @@ import { AsyncLocalStorage } from 'node:async_hooks'
 import { Fault } from '../../common/fault'
 import { say, typed } from '../../common/sentence'
 import { sectionsOf, tableOf, viewsOf, type DataModel } from '../company/model'
-import { isMacro, mapTokens, parameterNames, tokensOf } from '../company/parameters'
+import { isMacro, mapTokens, parameterNames, tokensOf, withoutEnd } from '../company/parameters'
 import { recordFields } from '../company/tables'
 import { columnOf } from '../company/where'
-import type { Db, Row } from '../core/database'
+import type { Db, Row, SqlValue } from '../core/database'
 import { refuse } from '../core/operation'
+import { NotAnswered } from '../core/query-pool'
 import { checkDesignerSql, readOrRefuse } from '../rights/designer-sql'
 import type { Caller } from '../rights/forms'
 
@@ -19,22 +20,23 @@ interface Question {
   given: Row
 }
 
-/** What the queries of rules have found, by question: whether there is a row, or why they can't be run. */
-export type Answers = Map<string, boolean | Fault>
+/** What its query has found: whether there is a row, or why it can't be run. */
+type Answered = [Question, boolean | Fault]
+/** By question. */
+export type Answers = Map<string, Answered[1]>
 
 const found = new AsyncLocalStorage<{
   /** Holds for this work alone, whose records change it. */
   own: Answers
   others: Answers
-  hasAsked: boolean
+  /** Those that the work has met, which are asked for together. */
+  open: Question[]
+  /** Whether it goes on to its next records before they are answered. */
+  looksAhead: boolean
 }>()
 
 /** Ends the work that checks a record, where a query has to be run first. */
-class Unanswered extends Error {
-  constructor(readonly question: Question) {
-    super(question.sql)
-  }
-}
+class Unanswered extends Error {}
 
 /** A new record gets another key at each attempt, and is nowhere to be found by it. */
 const nameOf = ({ sql, given }: Question) => JSON.stringify([sql, { ...given, keyid: '' }])
@@ -85,47 +87,71 @@ export function queryOf(
     const given = Object.fromEntries(fields.map(({ name }) => [name, record?.[name] ?? '']))
     const question = { title, sql, given, readsOwn: sql !== written }
     const answer = (question.readsOwn ? run.own : run.others).get(nameOf(question))
-    if (answer === undefined) throw new Unanswered(question)
     if (answer instanceof Fault) throw answer
-    return answer
+    if (answer !== undefined) return answer
+    run.open.push(question)
+    if (question.readsOwn || !run.looksAhead) throw new Unanswered()
+    return true
   }
 }
 
-/** Whether the work had to wait for a query. What it stores is seen by the next ones only when it has ended. */
-export const hasAsked = (): boolean => found.getStore()?.hasAsked ?? false
+/** Whether the next record's queries have to see this one, which they do only when the work has ended. */
+export const mustEnd = (): boolean => Boolean(found.getStore()?.own.size)
+
+/** Work on many records ends with this, before anything of it is kept. */
+export function checkAnswers(): void {
+  if (found.getStore()?.open.length) throw new Unanswered()
+}
 
 /**
  * Does work that checks records by rules. Transactions can't wait for a query: the work is undone where one is open, and
- * done anew with the answer. Queries see what was stored before. Work that belongs together may share its answers about
- * other models.
+ * done anew with the answer. Queries see what was stored before. Work on many records may share its answers about other
+ * models.
  */
 export async function withQueries<Result>(
   caller: Caller,
   work: () => Result,
-  others: Answers = new Map(),
+  others?: Answers,
 ): Promise<Awaited<Result>> {
-  const run = { own: new Map() as Answers, others, hasAsked: false }
+  const run = { own: new Map() as Answers, others: others ?? new Map(), looksAhead: Boolean(others) }
   for (;;) {
+    const open: Question[] = []
     try {
-      return await found.run(run, work)
+      return await found.run({ ...run, open }, work)
     } catch (error) {
       if (!(error instanceof Unanswered)) throw error
-      const { question } = error
-      const answers = question.readsOwn ? run.own : others
-      answers.set(nameOf(question), await answerTo(caller, question))
-      run.hasAsked = true
+      for (const [question, answer] of await answersTo(caller, open))
+        (question.readsOwn ? run.own : run.others).set(nameOf(question), answer)
     }
   }
 }
 
-async function answerTo(caller: Caller, { title, sql, given }: Question): Promise<boolean | Fault> {
-  const checked = await checkDesignerSql(caller, { sql }, given).catch(faultOrThrow)
-  if (checked instanceof Fault) return checked
-  const rows = await readOrRefuse(caller, checked).catch(faultOrThrow)
-  return rows instanceof Fault
-    ? refuse(say`业务规则“${typed(title)}”无法检查：${rows.reason}`)
-    : rows.length > 0
+/** Those that differ by their values alone are asked in one go. */
+async function answersTo(caller: Caller, questions: readonly Question[]): Promise<Answered[]> {
+  const answered: Answered[] = []
+  const asked = new Map<string, { question: Question; values: SqlValue[] }[]>()
+  for (const question of questions) {
+    const { sql, given } = question
+    const checked = await checkDesignerSql(caller, { sql }, given).catch(faultOrThrow)
+    if (checked instanceof NotAnswered) refuseUnchecked(question, checked)
+    if (checked instanceof Fault) answered.push([question, checked])
+    else asked.set(checked.text, [...(asked.get(checked.text) ?? []), { question, values: checked.values }])
+  }
+  for (const [text, sets] of asked) {
+    const each = sets.map(({ values }) => values)
+    const query = { text: `select exists (${withoutEnd(text)}\n) as found`, values: [], each }
+    const rows = await readOrRefuse(caller, query).catch(faultOrThrow)
+    for (const [at, { question }] of sets.entries()) {
+      if (!(rows instanceof Fault)) answered.push([question, rows[at]?.found === 1])
+      else if (sets.length === 1) refuseUnchecked(question, rows)
+      else answered.push(...(await answersTo(caller, [question])))
+    }
+  }
+  return answered
 }
+
+const refuseUnchecked = ({ title }: Question, { reason }: Fault) =>
+  refuse(say`业务规则“${typed(title)}”无法检查：${reason}`)
 
 function faultOrThrow(error: unknown): Fault {
   if (error instanceof Fault) return error

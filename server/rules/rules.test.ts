@@ -1,6 +1,7 @@
-import { afterAll, expect, it, onTestFinished } from 'vitest'
+import { afterAll, expect, it, onTestFinished, vi } from 'vitest'
 import type { RuleMeta, RuleNodeData, RuleParameter } from '../../common/flow/rules'
 import { companyOf } from '../company/company'
+import { NotAsked } from '../core/query-pool'
 import { startTestServer } from '../testing'
 
 const server = startTestServer()
@@ -168,6 +169,13 @@ it.each([
   const { result } = await save({ cmemo: sql })
   expect((await save({ cmemo: sql })).msg).toBe('不符合业务规则“规则”')
   expect((await submit(result.KeyID)).msg).toBe('')
+})
+
+it('nobody gets past a query by keeping the database busy', async () => {
+  const sql = "select 1 where {cmemo} <> 'past'"
+  await draw(nodeOf('sqlvalidate', { rules: [{ linktype: 'sql', sql }] }))
+  vi.spyOn(db.queries, 'read').mockRejectedValueOnce(new NotAsked('查询太多，请稍后再试'))
+  expect((await save({ cmemo: 'past' })).msg).toBe('业务规则“规则”无法检查：查询太多，请稍后再试')
 })
 
 it('no query tells its designer of records that are closed to them', async () => {
