@@ -6,8 +6,8 @@ import { isMacro, mapTokens, parameterNames, tokensOf, withoutEnd } from '../com
 import { recordFields } from '../company/tables'
 import { columnOf } from '../company/where'
 import type { Db, Row, SqlValue } from '../core/database'
-import { refuse } from '../core/operation'
 import { NotAnswered } from '../core/query-pool'
+import { refuse, Refused } from '../core/refusal'
 import { checkDesignerSql, readOrRefuse } from '../rights/designer-sql'
 import type { Caller } from '../rights/forms'
 
@@ -153,7 +153,8 @@ async function answersTo(caller: Caller, questions: readonly Question[]): Promis
 const refuseUnchecked = ({ title }: Question, { reason }: Fault) =>
   refuse(say`业务规则“${typed(title)}”无法检查：${reason}`)
 
+/** What says nothing of the query, such as a server that stops, ends the work. */
 function faultOrThrow(error: unknown): Fault {
-  if (error instanceof Fault) return error
+  if (error instanceof Fault && !(error instanceof Refused && error.rest.undecided)) return error
   throw error
 }

@@ -172,10 +172,11 @@ it.each([
 })
 
 it('nobody gets past a query by keeping the database busy', async () => {
-  const sql = "select 1 where {cmemo} <> 'past'"
+  // Numbers make another statement of it than the empty record by which it was checked.
+  const sql = 'select 1 from vo_customer where icredit < {idiscount}'
   await draw(nodeOf('sqlvalidate', { rules: [{ linktype: 'sql', sql }] }))
   vi.spyOn(db.queries, 'read').mockRejectedValueOnce(new NotAsked('查询太多，请稍后再试'))
-  expect((await save({ cmemo: 'past' })).msg).toBe('业务规则“规则”无法检查：查询太多，请稍后再试')
+  expect((await save({ idiscount: -1 })).msg).toBe('业务规则“规则”无法检查：查询太多，请稍后再试')
 })
 
 it('no query tells its designer of records that are closed to them', async () => {
