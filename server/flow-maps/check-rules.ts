@@ -1,22 +1,29 @@
+import { Fault } from '../../common/fault'
 import { nodesOnCycles, sizeFault } from '../../common/flow/graph'
 import type { RuleFlow } from '../../common/flow/rules'
 import { say } from '../../common/sentence'
-import type { DataModel } from '../company/model'
+import { companyOf } from '../company/company'
+import { tableOf, type DataModel } from '../company/model'
 import { refuse } from '../core/operation'
 import { oneAfterAnother } from '../core/said'
 import { checkDesignerSql } from '../rights/designer-sql'
 import type { Caller } from '../rights/forms'
-import { openTo } from '../rights/readable'
+import { openTo, recordsAlone } from '../rights/readable'
+import { amongOthers, checkedQuery } from '../rules/queries'
 import { idleNodes } from '../rules/rules'
 
 /**
  * Refuses queries over records that are closed to whoever writes them: what a rule refuses would give these away. Any other
  * fault is told beside the save.
  */
-export async function checkOpen(caller: Caller, { nodeList }: RuleFlow): Promise<void> {
-  for (const { sql } of nodeList.flatMap(({ meta }) => meta.data?.rules ?? [])) {
-    const isSound = sql && (await checkDesignerSql(caller, { sql }).catch(() => undefined))
-    if (isSound) await checkDesignerSql(caller, { sql }, {}, openTo(caller.user))
+export async function checkOpen(caller: Caller, { nodeList }: RuleFlow, model: DataModel): Promise<void> {
+  const readable = openTo(caller.user)
+  for (const { sql = '', voucherno = '' } of nodeList.flatMap(({ meta }) => meta.data?.rules ?? [])) {
+    const other = companyOf(caller.db).models.get(voucherno)
+    if (other) readable(recordsAlone)(caller.db, tableOf(other))
+    const asked = amongOthers(model, sql)
+    const isSound = sql && !((await checkedQuery(caller, asked)) instanceof Fault)
+    if (isSound) await checkDesignerSql(caller, { sql: asked }, {}, readable)
   }
 }
 

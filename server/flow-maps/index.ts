@@ -73,7 +73,8 @@ const saving = (name: 'sysrun_saveflowmap' | 'sysrun_saveruleflow', kind: Stored
       const flow = findFlow(context.db, flowcode, kind)
       const row = { table: 'flow_maps', key: { code: flowcode } }
       const graph = await sentGraph(data)
-      if (kind === 'rules') await checkOpen(context, await readLongFlow<RuleFlow>(graph))
+      if (kind === 'rules')
+        await checkOpen(context, await readLongFlow<RuleFlow>(graph), findModel(context.db, flow.model))
       const notice = await noticeOf(context, flow, graph)
       return reply({ stamp: saveShared(row, { graph }, sent, context), ...notice })
     },

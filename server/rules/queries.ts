@@ -6,7 +6,7 @@ import { isMacro, mapTokens, parameterNames, tokensOf, withoutEnd } from '../com
 import { recordFields } from '../company/tables'
 import { columnOf } from '../company/where'
 import type { Db, Row, SqlValue } from '../core/database'
-import { NotAnswered } from '../core/query-pool'
+import { NotAnswered, type Query } from '../core/query-pool'
 import { refuse, Refused } from '../core/refusal'
 import { checkDesignerSql, readOrRefuse } from '../rights/designer-sql'
 import type { Caller } from '../rights/forms'
@@ -45,7 +45,7 @@ const nameOf = ({ sql, given }: Question) => JSON.stringify([sql, { ...given, ke
  * The query without the record that it is asked for: a new one isn't stored yet, and no other is to count against itself,
  * as "there is one already".
  */
-function amongOthers(model: DataModel, sql: string): string {
+export function amongOthers(model: DataModel, sql: string): string {
   const words = new Set(sql.toLowerCase().split(/\W+/))
   const views = viewsOf(model).map(([table]) => ({ table, record: 'keyid' }))
   const others = [...sectionsOf(model), ...views]
@@ -132,8 +132,7 @@ async function answersTo(caller: Caller, questions: readonly Question[]): Promis
   const asked = new Map<string, { question: Question; values: SqlValue[] }[]>()
   for (const question of questions) {
     const { sql, given } = question
-    const checked = await checkDesignerSql(caller, { sql }, given).catch(faultOrThrow)
-    if (checked instanceof NotAnswered) refuseUnchecked(question, checked)
+    const checked = await checkedQuery(caller, sql, given)
     if (checked instanceof Fault) answered.push([question, checked])
     else asked.set(checked.text, [...(asked.get(checked.text) ?? []), { question, values: checked.values }])
   }
@@ -143,17 +142,20 @@ async function answersTo(caller: Caller, questions: readonly Question[]): Promis
     const rows = await readOrRefuse(caller, query).catch(faultOrThrow)
     for (const [at, { question }] of sets.entries()) {
       if (!(rows instanceof Fault)) answered.push([question, rows[at]?.found === 1])
-      else if (sets.length === 1) refuseUnchecked(question, rows)
+      else if (sets.length === 1) refuse(say`业务规则“${typed(question.title)}”无法检查：${rows.reason}`)
       else answered.push(...(await answersTo(caller, [question])))
     }
   }
   return answered
 }
 
-const refuseUnchecked = ({ title }: Question, { reason }: Fault) =>
-  refuse(say`业务规则“${typed(title)}”无法检查：${reason}`)
+/** The query as it is asked, or why it never can be. What holds for the moment alone is thrown. */
+export async function checkedQuery(caller: Caller, sql: string, given: Row = {}): Promise<Query | Fault> {
+  const checked = await checkDesignerSql(caller, { sql }, given).catch(faultOrThrow)
+  if (checked instanceof NotAnswered) throw checked
+  return checked
+}
 
-/** What says nothing of the query, such as a server that stops, ends the work. */
 function faultOrThrow(error: unknown): Fault {
   if (error instanceof Fault && !(error instanceof Refused && error.rest.undecided)) return error
   throw error

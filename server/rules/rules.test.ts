@@ -176,15 +176,19 @@ it('nobody gets past a query by keeping the database busy', async () => {
   const sql = 'select 1 from vo_customer where icredit < {idiscount}'
   await draw(nodeOf('sqlvalidate', { rules: [{ linktype: 'sql', sql }] }))
   vi.spyOn(db.queries, 'read').mockRejectedValueOnce(new NotAsked('查询太多，请稍后再试'))
-  expect((await save({ idiscount: -1 })).msg).toBe('业务规则“规则”无法检查：查询太多，请稍后再试')
+  expect((await save({ idiscount: -1 })).msg).toBe('查询太多，请稍后再试')
 })
 
 it('no query tells its designer of records that are closed to them', async () => {
   const product = companyOf(db).models.get('product') ?? {}
   onTestFinished(() => void Object.assign(product, { rights: undefined }))
   Object.assign(product, { rights: 'admin' })
-  const rules = [{ linktype: 'sql' as const, sql: 'select 1 from vo_product where icost > {itotal}' }]
-  expect((await draw(nodeOf('sqlvalidate', { rules }))).msg).toBe('没有使用数据模型[product]的权限')
+  const sql = 'select 1 from vo_product where icost > {itotal}'
+  const query = nodeOf('sqlvalidate', { rules: [{ linktype: 'sql', sql }] })
+  for (const node of [query, lookup('product', 'icost > 5')])
+    expect((await draw(node)).msg).toBe('没有使用数据模型[product]的权限')
+  vi.spyOn(db.queries, 'read').mockRejectedValueOnce(new NotAsked('查询太多，请稍后再试'))
+  expect((await draw(query)).msg).toBe('查询太多，请稍后再试')
 })
 
 it('what can not be run stops nobody, and its designer reads of it', async () => {
