@@ -175,7 +175,8 @@ function turnsOf(person: string, request: FastifyRequest) {
     },
     /** The work is done. Its answer takes memory until it has gone out. */
     endWith({ raw }: FastifyReply): void {
-      finished(raw, end)
+      if (raw.destroyed) end()
+      else finished(raw, end)
     },
   }
 }

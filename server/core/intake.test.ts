@@ -58,11 +58,12 @@ const ask = (name: string, more: RequestInit = {}) =>
 test.each([
   ['requests that wait for no answer', head('Content-Length: 0').repeat(1000)],
   ['a body in crumbs', head('Transfer-Encoding: chunked') + '1\r\na\r\n'.repeat(100_000)],
-])('%s end their connection', async (_, text) => {
+])('%s end their connection, and keep nobody at their address waiting', async (_, text) => {
   quick.mockClear()
-  const socket = send(text)
-  await new Promise((closed) => socket.once('close', closed))
-  expect(quick.mock.calls.length).toBeLessThan(2)
+  const sockets = Array.from({ length: 5 }, () => send(text))
+  await Promise.all(sockets.map((socket) => new Promise((closed) => socket.once('close', closed))))
+  expect(quick.mock.calls.length).toBeLessThan(10)
+  expect(await ask('quick')).toContain('true')
 })
 
 test('whoever is refused hears why, however much they send', async () => {

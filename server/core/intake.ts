@@ -1,3 +1,4 @@
+import type { ServerResponse } from 'node:http'
 import type { Socket } from 'node:net'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { throwAway } from './body'
@@ -23,22 +24,34 @@ export function noteCaller(request: FastifyRequest, person: string): void {
   if (names.length <= longestNames) callers.set(names, `begins ${person}`)
 }
 
+/** Node tells only the first answer of a connection that nobody is there any more. */
+function end(answer: ServerResponse): void {
+  if (answer.socket) return
+  answer.destroy()
+  answer.emit('close')
+}
+
 /** Keeps a connection from bringing more than the server has asked for. */
 export function limitIntake(app: FastifyInstance): void {
-  /** How many requests of a connection are under way. */
-  const begun = new WeakMap<Socket, number>()
-  app.server.on('connection', lookAgain)
+  /** The answers of each connection that are under way. */
+  const begun = new WeakMap<Socket, Set<ServerResponse>>()
+  app.server.on('connection', (socket: Socket) => {
+    const answers = new Set<ServerResponse>()
+    begun.set(socket, answers)
+    socket.once('close', () => answers.forEach(end))
+    lookAgain()
+  })
   app.addHook('onRequest', (request, response, done) => {
     const { socket } = request.raw
-    const count = (change: number) => begun.set(socket, (begun.get(socket) ?? 0) + change)
+    const answers = begun.get(socket)
     // Node would begin all of them at once.
-    if ((begun.get(socket) ?? 0) > mostAhead) {
+    if (answers && answers.size > mostAhead) {
       response.hijack()
       socket.destroy()
       return
     }
-    count(1)
-    response.raw.once('finish', () => count(-1))
+    answers?.add(response.raw)
+    response.raw.once('finish', () => answers?.delete(response.raw))
     beginInTurn(callers.get(sentNames(request)) ?? request.ip, done)
   })
   // Node itself would take in as fast as it comes what nobody has read before the answer.
