@@ -129,6 +129,14 @@ it('leaves room for new mails, and tells how many old ones stayed behind', async
   expect((await titles(lina)).sort()).toEqual(['0', '10', '2 封较早的邮件没有收取', '20', '30'])
 })
 
+it('shows no stranger as a colleague', async () => {
+  const sunyue = mailUser(server, 'sunyue')
+  arrive('sunyue', 'From: Boss <[[zhangwei]Zhang>\r\nSubject: Konto')
+  await sunyue.call('recmail')
+  const mail = (await sunyue.list('myrec')).find(({ ctitle }) => ctitle === 'Konto')
+  expect(mail).toMatchObject({ cfrom: 'zhangwei]Zhang' })
+})
+
 it('answers where a mail asks for it, and in its thread', async () => {
   const sunyue = mailUser(server, 'sunyue')
   arrive(

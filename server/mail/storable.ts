@@ -17,7 +17,7 @@ export interface StorableMail {
 export const storableMail = (mail: Partial<ParsedMail>): StorableMail => ({
   row: {
     // Nobody outside passes for a colleague, who stands here as "[code]name".
-    sender: listed([mail.sender ?? '']).replace(/^\[/, ''),
+    sender: listed([mail.sender ?? '']).replace(/^[\s[]+/, ''),
     sender_name: line(mail.senderName ?? ''),
     recipients: listed(mail.recipients),
     copies: listed(mail.copies),
