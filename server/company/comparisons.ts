@@ -138,7 +138,21 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = []) {
     return /^[(,]$/.test(before) && /^[),]$/.test(after) && word(next(place, -1, opening) - 1) === 'in'
   }
 
+  /** The column that a value is compared with as it is, unless the statement gives its name to something else. */
+  function columnBeside(place: number): { name: string; isPart: boolean } | undefined {
+    const { others, isItself } = conditionAround(place)
+    // Without what the column belongs to.
+    const text = others.filter((each) => !/^[.()]?$/.test(each)).join(' ')
+    const [, first = '', , last = first] = /^(\S+ )?(?:not )?([!=]?=|<>|in|like)(?: (\S+))?$/.exec(text) ?? []
+    const name = last.trim()
+    const isOwn = named.some((at) => unquoted(word(at)) === unquoted(name))
+    return isItself && isName(name) && !isOwn
+      ? { name: unquoted(name), isPart: / like$/.test(text) }
+      : undefined
+  }
+
   return {
+    columnBeside,
     /** Where the condition begins and ends that compares a column, or the day of one, with something. */
     conditionOf(place: number): [start: number, end: number] | undefined {
       const first = startOf(place)

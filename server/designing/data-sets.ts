@@ -1,24 +1,23 @@
 import { randomUUID } from 'node:crypto'
-import { ConditionFault } from '../../common/condition/parse'
 import { clashOf } from '../../common/data-set-clash'
 import { isOn } from '../../common/design'
+import { faultIn } from '../../common/fault'
 import { say } from '../../common/sentence'
 import { dataSetTypes, type DataSetDefinition } from '../../common/wire/data-set'
 import { companyOf } from '../company/company'
 import { isQuery } from '../company/data-sets'
-import { recordFields } from '../company/tables'
-import type { Fields } from '../company/where'
 import type { Db } from '../core/database'
 import { making } from '../core/made-once'
 import { operation, record, refuse, refuseUnknown, reply, text } from '../core/operation'
 import { isClosedTo, mayUse } from '../core/rights'
 import { checkSeen, saveShared, stampOf, type SharedRow } from '../core/stamps'
 import { checkDesigner, checkDesignReader, designLimit, noteDesigner } from '../forms/designs'
+import { checkCompared, checkQueryCompares, rowsOfModel, rowsOfSource } from '../form-words/compared-names'
 import { mayUseSource } from '../rights/access'
 import { checkDesignerSql, storedQuery } from '../rights/designer-sql'
 import { formsWithModel, formsShowing, type Caller } from '../rights/forms'
 import { openTo } from '../rights/readable'
-import { readLimit, unknownField } from '../rights/limits'
+import { readLimit } from '../rights/limits'
 import { dataSetsOf, formsOf } from '../rights/stored-forms'
 import { followDataSet } from './renames'
 
@@ -85,30 +84,32 @@ function checkIsKnown(db: Db, set: DataSetDefinition, former: DataSetDefinition 
   if (ctype === 'refer') check('参照', 'crefertype', refers.has(crefertype.toLowerCase()))
 }
 
-/** The fields that a restricting condition may name. */
-function fieldsOf(db: Db, { ctype, cvoucherno = '', clistcode = '' }: DataSetDefinition): Fields | undefined {
-  const { models, lists } = companyOf(db)
+/** The rows that a restricting condition is about. */
+function limitedRows({ ctype, cvoucherno = '', clistcode = '' }: DataSetDefinition, caller: Caller) {
+  const { models, lists } = companyOf(caller.db)
   const model = ctype === 'datamodel' ? models.get(cvoucherno) : undefined
-  if (model) return recordFields(model)
-  return ctype === 'datalist' ? lists.get(clistcode.toLowerCase())?.fields : undefined
+  if (model) return rowsOfModel(caller, model).get('')
+  const list = ctype === 'datalist' ? lists.get(clistcode.toLowerCase()) : undefined
+  return list && rowsOfSource(caller, list)
 }
 
 /** Found here, and not by those who open the form. */
-function checkLimit(db: Db, definition: DataSetDefinition): void {
-  const fields = fieldsOf(db, definition)
-  if (!fields || !definition.clocksql?.trim()) return
-  try {
-    const stranger = unknownField(readLimit(definition.clocksql), fields)
-    if (stranger !== undefined) refuse(say`限定条件中的字段[${stranger}]不存在`)
-  } catch (error) {
-    if (error instanceof ConditionFault) refuse(say`限定条件有误：${error.reason}`)
-    throw error
-  }
+function checkLimit(definition: DataSetDefinition, caller: Caller): void {
+  const rows = limitedRows(definition, caller)
+  if (!rows || !definition.clocksql?.trim()) return
+  const fault = faultIn(() => {
+    const condition = readLimit(definition.clocksql ?? '')
+    if (condition) checkCompared(caller, rows, condition)
+  })
+  if (fault) refuse(say`限定条件有误：${fault}`)
 }
 
 /** As `checkLimit` does, for a query of the data set's own. */
 async function checkQuery(definition: DataSetDefinition, caller: Caller): Promise<void> {
-  if (isQuery(definition)) await checkDesignerSql(caller, storedQuery(definition), {}, openTo(caller.user))
+  if (!isQuery(definition)) return
+  const query = storedQuery(definition)
+  await checkDesignerSql(caller, query, {}, openTo(caller.user))
+  checkQueryCompares(caller, query)
 }
 
 export const dataSetOperations = [
@@ -137,7 +138,7 @@ export const dataSetOperations = [
       await checkQuery(definition, { db, user })
       checkDesigner(formid, { db, user })
       checkSource(definition, { db, user })
-      checkLimit(db, definition)
+      checkLimit(definition, { db, user })
       const id = definition.id || tries.newid || randomUUID()
       checkOwner(db, id, formid)
       const known = dataSetsOf(db, formid)

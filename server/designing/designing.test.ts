@@ -334,9 +334,37 @@ it('what a data set limits is limited, whatever its form is asked for', async ()
     }[]
   expect(new Set((await rows('my_requests')).map(({ cperson }) => cperson))).toEqual(new Set(['sunyue']))
   expect((await rows('request_list')).length).toBeGreaterThan(1)
-  expect(await addDataSet('my_requests', { ...limited, clocksql: 'nothing = 1' })).toMatchObject({
-    msg: '限定条件中的字段[nothing]不存在',
-  })
+})
+
+it('refuses conditions that no record meets, because they have the name of what is stored', async () => {
+  const list = (clocksql: string) => ({ ctype: 'datalist', clistcode: 'order_list', clocksql }) as const
+  const model = (clocksql: string) => ({ cvoucherno: 'order', clocksql })
+  const query = (where: string) =>
+    ({ ctype: 'userdef', csql: `select o.ccode from vo_order o where ${where}` }) as const
+  const customer = server.db.one<{ name: string }>('select ccustomername as name from vo_order')?.name ?? ''
+  for (const [wrong, right] of [
+    ["ctypecode = '项目销售'", "ctypecode = 'project'"],
+    ["CTYPECODE <> '样品'", "ctypecode <> 'sample'"],
+    ["ctypecode in ('normal', '样品')", "ctypecode in ('normal', 'sample')"],
+    ["ctypecode not like '%销售%'", "ctypecode not like '%pro%'"],
+    ["cstate = '已通过'", "cstate = '通过'"],
+    ["cservices = '上门安装'", "cservices = 'install'"],
+    [`ccustomer = '${customer}'`, `ccustomername = '${customer}'`],
+  ] as const)
+    for (const set of [list, model, query]) {
+      const told = { bsuc: false, msg: expect.stringContaining('请按存的值比较') as unknown }
+      expect(await addDataSet('named', set(wrong)), wrong).toMatchObject(told)
+      expect(await addDataSet(right, set(right)), right).toMatchObject({ bsuc: true })
+    }
+  for (const wrong of ["burgent = '是'", "ddate > '上月'", "nothing = '{city}'"])
+    expect(await addDataSet('named', list(wrong)), wrong).toMatchObject({ bsuc: false })
+  for (const right of [
+    "ctypecode = '{type}' or ddate > {from} or ccity = @sys_person",
+    "ctypecode = 'other' or ctypecode > '样品'",
+  ])
+    expect(await addDataSet(right, list(right)), right).toMatchObject({ bsuc: true })
+  const renamed = "select * from (select '样品' as ctypecode from vo_order) where ctypecode = '样品'"
+  expect(await addDataSet('named', { ctype: 'userdef', csql: renamed })).toMatchObject({ bsuc: true })
 })
 
 it('a limit follows the parameters that the form was opened with', async () => {

@@ -646,6 +646,14 @@ const refusals: [message: string, nodes: Record<string, Node>][] = [
     '节点[q]：字段[code]有两种写法：“C0001”不等于“',
     { q: query(`select p from periods where ${where}`) },
   ]),
+  [
+    '节点[t]：[订单类型]中存的是“sample”，不是“样品”',
+    { t: table('vo_order', { conncode: 'company', where: "ctypecode = '样品'" }) },
+  ],
+  [
+    '节点[q]：[订单类型]中存的是“sample”，不是“样品”',
+    { q: query("select ccode from vo_order where ctypecode in ('样品')", 'company') },
+  ],
   ['节点[out]：销售数据库中没有表或视图[gone]', { t: customers, out: output({ tablename: 'gone' }) }],
   ['节点[out]：表[regions]中没有字段：region', { t: customers, out: output({ fields: [field('region')] }) }],
   [

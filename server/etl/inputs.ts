@@ -38,6 +38,7 @@ async function offerOf({ name, conncode, tablename, sql = '' }: EtlMeta, { reade
   const { text, values, warnings } = readConstants(own, looks)
   const from = { text: `(\n${text}\n)`, values }
   await reader.check({ text: `select * from ${from.text}`, values, file })
+  warnings.push(...reader.strangeValues(connection, sql))
   return { ...(await lookAt(from)), connection, from, warnings, owner: 'SQL语句的结果' }
 }
 
@@ -108,6 +109,7 @@ export async function inputQuery(
     type: typesOf(column).find((type) => type !== 'text') ?? column.type,
   }))
   const { warnings, ...where } = readConstants(own, [{ columns, rows: offer.rows }], true)
+  warnings.push(...reader.strangeValues(connection, `select * from ${from.text} where ${meta.where}`))
   const words = new Set(tokensOf(where.text).map((word) => foldCase(nameIn(word))))
   const isNamed = ({ name }: Column) => words.has(foldCase(name))
   // A condition that meets values as the database has them can use its indexes.

@@ -1,8 +1,10 @@
-import { say, typed } from '../../common/sentence'
+import { faultIn } from '../../common/fault'
+import { say, typed, type Words } from '../../common/sentence'
 import { allConnections, fileOfConnection, ownConnection, readsOwnDatabase } from '../company/connections'
 import type { Db, Row } from '../core/database'
 import { refuse, type User } from '../core/operation'
 import { QueryFault, type Query, type QueryLimits } from '../core/query-pool'
+import { checkQueryCompares } from '../form-words/compared-names'
 import { checkConnectionProgram, longestProgram, tableHint, type Instruction } from '../rights/designer-sql'
 import { openTo, recordsAlone, recordTables } from '../rights/readable'
 import { identifier, type Column } from './columns'
@@ -87,6 +89,12 @@ export function createReader({ db, user }: { db: Db; user: User }, mostTime = 20
     return tables.filter((table) => wanted.has(table.toLowerCase()))
   }
 
+  /** What a query asks for that the company's own records call otherwise. */
+  function strangeValues(connection: string, sql: string): Words[] {
+    const fault = faultIn(() => checkQueryCompares({ db, user }, { sql, connection }))
+    return fault === undefined ? [] : [fault]
+  }
+
   function connectionNamed(code = ''): string {
     if (!code) refuse('未选择数据连接')
     fileOf(code)
@@ -100,6 +108,7 @@ export function createReader({ db, user }: { db: Db; user: User }, mostTime = 20
     fileOf,
     connectionNamed,
     tablesIn,
+    strangeValues,
     /** A table or view as the connection spells it. */
     async tableNamed(connection: string, name = ''): Promise<string> {
       const wanted = name.trim() || refuse('表名未填写')

@@ -9,7 +9,7 @@ import { refuse } from '../core/operation'
 import { mapInPieces } from '../core/pace'
 import { formsWithModel } from '../rights/forms'
 import { rightsFault } from './access'
-import { tiedRecords, type LinkEnd } from './links'
+import { checkLink } from './links'
 import { unknownField } from './related'
 
 /** Refuses a map in which something could not be found or opened, and names the place. */
@@ -34,8 +34,8 @@ export async function mapFaults(db: Db, map: FlowMap): Promise<Words[]> {
   const ofLinks = await mapInPieces(map.linkList, (link) => {
     const [start, end] = [nodes.get(link.startId), nodes.get(link.endId)]
     if (!start || !end) return '有连线没有连接节点'
-    const [from, to] = [endOf(db, start), endOf(db, end)]
-    const fault = from && to && faultIn(() => tiedRecords(link, from, to, 'end'))
+    const [from, to] = [modelAt(db, start), modelAt(db, end)]
+    const fault = from && to && faultIn(() => checkLink(db, link, from, to))
     return fault && say`连线[${textOf(link.meta?.title)}]（${titleOf(start)} → ${titleOf(end)}）：${fault}`
   })
   return [...ofNodes, ...ofLinks].filter((fault) => fault !== undefined)
@@ -43,10 +43,7 @@ export async function mapFaults(db: Db, map: FlowMap): Promise<Words[]> {
 
 const titleOf = ({ meta }: MapNode) => textOf(meta.title ?? meta.name)
 
-function endOf(db: Db, { meta }: MapNode): LinkEnd | undefined {
-  const model = companyOf(db).models.get(meta.data?.voucherno ?? '')
-  return model && { model, keys: { text: "''", values: [] } }
-}
+const modelAt = (db: Db, { meta }: MapNode) => companyOf(db).models.get(meta.data?.voucherno ?? '')
 
 function nodeFault(db: Db, node: MapNode): Words | undefined {
   const { meta } = node

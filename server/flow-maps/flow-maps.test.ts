@@ -165,6 +165,11 @@ it.each<[fault: string, (map: FlowMap) => void]>([
     ({ linkList: [link] }) => Object.assign(link?.meta ?? {}, { condition: [{ from: 'ccode', to: 'gone' }] }),
   ],
   [
+    '连线[客户下单]（客户 → 销售订单）：[订单类型]中存的是“sample”，不是“样品”',
+    ({ linkList: [link] }) =>
+      Object.assign(link?.meta ?? {}, { condition: [{ from: "'样品'", to: 'ctypecode' }] }),
+  ],
+  [
     '节点[客户]存在重复连线',
     ({ linkList }) =>
       linkList.push({

@@ -6,8 +6,9 @@ import { knownPlace, valuesAt, type FieldPlace } from '../company/field-places'
 import type { DataModel, ModelField } from '../company/model'
 import { whereOf } from '../company/where'
 import { textOf } from '../core/call'
-import type { Sql } from '../core/database'
-import { refuse } from '../core/operation'
+import type { Db, Sql } from '../core/database'
+import { guest, refuse } from '../core/operation'
+import { checkCompared, rowsOfModel } from '../form-words/compared-names'
 
 /** One end of a link: the records of a model that count there. */
 export interface LinkEnd {
@@ -39,12 +40,30 @@ function comparedValues({ model, keys }: LinkEnd, pairs: { own: string; other: s
 
 const mostPairs = 100
 
+const pairsOf = (link: MapLink) =>
+  recordsIn<FieldPair>(link.meta?.condition).map(({ from, to }) => ({ from: textOf(from), to: textOf(to) }))
+
+/** Refuses a link that ties no records, whatever these hold. */
+export function checkLink(db: Db, link: MapLink, start: DataModel, end: DataModel): void {
+  const caller = { db, user: guest }
+  tiedRecords(link, { model: start, keys: noKeys }, { model: end, keys: noKeys }, 'end')
+  const constants = pairsOf(link).flatMap(({ from, to }) => [
+    { model: start, own: from, value: constantOf(to) },
+    { model: end, own: to, value: constantOf(from) },
+  ])
+  for (const { model, own, value } of constants) {
+    if (value === undefined || constantOf(own) !== undefined) continue
+    const { field, body } = knownPlace(model, own.trim())
+    const rows = rowsOfModel(caller, model).get(body?.name ?? '')
+    if (rows) checkCompared(caller, rows, { kind: 'compare', field: field.name, comparison: '=', value })
+  }
+}
+
+const noKeys: Sql = { text: "''", values: [] }
+
 /** The records at one end of the link that it ties to some at the other end, as `record`. */
 export function tiedRecords(link: MapLink, start: LinkEnd, end: LinkEnd, side: 'start' | 'end'): Sql {
-  const pairs = recordsIn<FieldPair>(link.meta?.condition).map(({ from, to }) => ({
-    from: textOf(from),
-    to: textOf(to),
-  }))
+  const pairs = pairsOf(link)
   if (!pairs.length) refuse('没有关联条件')
   if (pairs.length > mostPairs) refuse(say`关联条件不能超过 ${mostPairs} 个`)
   if (pairs.some(({ from, to }) => !from.trim() || !to.trim())) refuse('关联条件设置不完整')

@@ -152,6 +152,10 @@ function chosenRows(caller: Caller, inputs: readonly FieldInput[]): HeldValues |
   return undefined
 }
 
+/** What a field can hold by itself, also one that only a list has. */
+export const heldByChoices = (field?: ModelField): HeldValues | undefined =>
+  field?.choices && listed(field.choices, true)
+
 /** Codes are known by the name beside them, other texts by themselves. */
 function columnValues(
   { user }: Caller,

@@ -38,6 +38,17 @@ function storedConstants(db: Lookups, held: HeldValues, value: string): string[]
   return codes.includes(value) ? [value] : codes
 }
 
+/** What records hold for a text that is none of the codes: that of the choice which people know by this name. */
+export function codeMeant(
+  db: Lookups,
+  held: HeldValues,
+  comparison: '=' | 'like',
+  text: string,
+): string | undefined {
+  const codesBy = (within: readonly HeldColumn[]) => codesIn(db, heldWhere(held, within, comparison, text))
+  return codesBy(['code']).length ? undefined : codesBy(['name', 'other'])[0]
+}
+
 /** Whether a field can hold what somebody means. */
 export const holdsValue = (db: Lookups, held: HeldValues, value: string): boolean =>
   storedConstants(db, held, value).length > 0

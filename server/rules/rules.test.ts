@@ -192,11 +192,15 @@ it('no query tells its designer of records that are closed to them', async () =>
 })
 
 it('what can not be run stops nobody, and its designer reads of it', async () => {
+  const sampleSql = "select 1 where not exists (select 1 from vo_order where ctypecode = '样品')"
   const { notice } = await draw(
     nodeOf('sqlexec', {}, '记账'),
     nodeOf('sqlvalidate', { rules: [{ linktype: 'sql', sql: 'select password from people' }] }, '查询'),
+    nodeOf('sqlvalidate', { rules: [{ linktype: 'sql', sql: sampleSql }] }, '样品'),
     nodeOf('vovalidate', { params, rules: [{ validates: [line('折 = 1')] }] }, '半成品'),
   )
-  expect(notice).toMatch(/节点\[记账\].*节点\[查询\].*节点\[半成品\]：参数\[折\]不存在/)
+  expect(notice).toMatch(
+    /节点\[记账\].*节点\[查询\].*节点\[样品\]：.*存的是“sample”.*节点\[半成品\]：参数\[折\]不存在/,
+  )
   expect((await save({})).msg).toBe('')
 })

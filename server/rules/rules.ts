@@ -6,6 +6,7 @@ import type { DataModel } from '../company/model'
 import type { Db } from '../core/database'
 import { refuse } from '../core/operation'
 import type { Caller } from '../rights/forms'
+import { checkQueryCompares } from '../form-words/compared-names'
 import { yieldToOthers } from '../core/pace'
 import { oneAfterAnother } from '../core/said'
 import { withQueries } from './queries'
@@ -54,7 +55,9 @@ export async function idleNodes(
   for (const node of nodeList) {
     await yieldToOthers()
     // No record has this key.
-    const fault = await withQueries(caller, () => faultIn(() => read(node)('')))
+    const fault =
+      (await withQueries(caller, () => faultIn(() => read(node)('')))) ??
+      faultIn(() => node.meta.data?.rules?.forEach(({ sql = '' }) => checkQueryCompares(caller, { sql })))
     if (fault) idle.push(say`${say`节点[${node.meta.title ?? node.meta.name ?? ''}]`}：${fault}`)
   }
   return idle

@@ -1,0 +1,101 @@
+import { constantsOf, testsOf } from '../../common/condition/tests'
+import type { Condition } from '../../common/condition/parse'
+import { faultIn } from '../../common/fault'
+import { say, typed } from '../../common/sentence'
+import { shortened } from '../../common/shortened'
+import { companyOf } from '../company/company'
+import { comparisonsIn } from '../company/comparisons'
+import { ownConnection } from '../company/connections'
+import { sectionsOf, type DataModel } from '../company/model'
+import { bindParameters, parameterNames, tokensOf, type StoredQuery } from '../company/parameters'
+import { modelsIn, type Source } from '../company/source'
+import { recordFields, shownStates } from '../company/tables'
+import { findField, knownField, whereOf, type Fields } from '../company/where'
+import type { Sql } from '../core/database'
+import { refuse } from '../core/operation'
+import type { Caller } from '../rights/forms'
+import { filled } from '../rights/limits'
+import { heldByChoices, valuesOfModel, type HeldValues } from './held-values'
+import { codeMeant } from './stored-constant'
+
+/** The rows that a designer's condition is about. */
+interface Compared {
+  fields: Fields
+  rows: Sql
+  heldBy: (field: string) => HeldValues | undefined
+}
+
+/** Those of a list or reference. */
+export function rowsOfSource(caller: Caller, source: Source): Compared {
+  const { model, fields } = source
+  const ofModel = model && valuesOfModel(caller, model)
+  return {
+    fields,
+    rows: bindParameters(source, caller.user),
+    heldBy: (name) => ofModel?.('', name) ?? heldByChoices(findField(fields, name)),
+  }
+}
+
+/** Those of a model's head and bodies, by the names of these. */
+export function rowsOfModel(caller: Caller, model: DataModel): ReadonlyMap<string, Compared> {
+  const valuesOf = valuesOfModel(caller, model)
+  const states = new Map(shownStates(model).map((field) => [field.name, field]))
+  return new Map(
+    sectionsOf(model).map(({ body, table, fields }) => [
+      body,
+      {
+        fields: body ? new Map(fields.map((field) => [field.name, field])) : recordFields(model),
+        rows: { text: table, values: [] },
+        heldBy: (name) => valuesOf(body, name) ?? (body ? undefined : heldByChoices(findField(states, name))),
+      },
+    ]),
+  )
+}
+
+const isGiven = (constant: string) => parameterNames(`'${constant}'`).length > 0
+
+/**
+ * Refuses a designer's condition that no row can be read by, and one with a name where records hold a code: it would let
+ * through no row, or all of them.
+ */
+export function checkCompared({ db }: Caller, compared: Compared, condition: Condition): void {
+  const { fields, rows, heldBy } = compared
+  for (const { field } of testsOf(condition)) knownField(fields, field)
+  // What parameters hold is known to whoever opens the page.
+  const written = filled(condition, (constant) => (isGiven(constant) ? undefined : constant))
+  whereOf([written], fields)
+  for (const test of testsOf(written)) {
+    const held = heldBy(test.field)
+    const isOrder = test.kind === 'between' || (test.kind === 'compare' && /^[<>]/.test(test.comparison))
+    if (!held || isOrder) continue
+    const comparison = test.kind === 'compare' && test.comparison === 'like' ? 'like' : '='
+    for (const value of constantsOf(test)) {
+      const code = value && codeMeant(db, held, comparison, value)
+      if (!code) continue
+      const where = whereOf([{ kind: 'compare', field: test.field, comparison, value }], fields)
+      const values = [...rows.values, ...where.values]
+      if (db.one(`select 1 from ${rows.text} m where ${where.text} limit 1`, ...values)) continue
+      const { title = test.field } = findField(fields, test.field) ?? {}
+      refuse(say`[${title}]中存的是“${typed(code)}”，不是“${typed(shortened(value))}”，请按存的值比较`)
+    }
+  }
+}
+
+/** The same of a query over the company's records. A name that it gives to something of its own is no field. */
+export function checkQueryCompares(caller: Caller, { sql, connection = '' }: StoredQuery): void {
+  if (connection && connection !== ownConnection.code) return
+  const tokens = tokensOf(sql)
+  const { columnBeside } = comparisonsIn(tokens)
+  const tables = modelsIn(sql, companyOf(caller.db).models).flatMap((model) => [
+    ...rowsOfModel(caller, model).values(),
+  ])
+  tokens.forEach((token, place) => {
+    if (!/^'[^]*'$/.test(token)) return
+    const { name = '', isPart } = columnBeside(place) ?? {}
+    const value = token.slice(1, -1).replaceAll("''", "'")
+    const condition: Condition = { kind: 'compare', field: name, comparison: isPart ? 'like' : '=', value }
+    const owners = tables.filter(({ fields }) => findField(fields, name))
+    const faults = owners.map((owner) => faultIn(() => checkCompared(caller, owner, condition)))
+    if (faults[0] && faults.every(Boolean)) refuse(faults[0])
+  })
+}
