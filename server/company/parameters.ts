@@ -25,6 +25,8 @@ export interface StoredQuery {
   connection?: string
   /** Whose records it reads. */
   origins?: readonly DataModel[]
+  /** Whoever binds its values knows what they meet, and makes numbers of them. */
+  keepsTexts?: boolean
 }
 
 const inText = new RegExp(String.raw`\{(${name})\}`, 'gu')
@@ -92,7 +94,7 @@ export function parameterNames(sql: string, isKnown?: KnownName): string[] {
 
 /** The statement with every value bound. Macros come from the session, whatever the caller gave. */
 export function bindParameters(
-  { sql, params = {}, several = new Set(), origins = [], connection }: StoredQuery,
+  { sql, params = {}, several = new Set(), origins = [], connection, keepsTexts }: StoredQuery,
   user: User,
   given: Record<string, unknown> = {},
 ): Sql {
@@ -123,7 +125,7 @@ export function bindParameters(
     parameterNames(token, isKnown).some((name) => !isMacro(name) && Object.hasOwn(given, name))
 
   function bindAt(place: number, token: string, value: SqlValue): string {
-    const amount = amountIn(value)
+    const amount = keepsTexts ? undefined : amountIn(value)
     if (amount !== undefined && comparisons.meetsNumber(place))
       return `cast(${bind(String(amount))} as numeric)`
     // What designers have set themselves is written as they want it, and nobody knows how other databases write days.

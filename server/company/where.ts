@@ -115,7 +115,7 @@ export function whereOf(conditions: (Condition | undefined)[], fields: Fields): 
     if ((holdsText(field) ? value : value.trim()) === '') {
       if (comparison === '=') return absent(field)
       if (comparison === '!=') return `not (${absent(field)})`
-      if (!holdsText(field)) return refuse(say`字段[${field.title}]的条件没有值`)
+      if (!holdsText(field)) return refuse(noValue(field.title))
     }
     if (field.type === 'list' && /^!?=$/.test(comparison) && !value.includes(',')) {
       const chosen = sharingTest(column, bind(value))
@@ -162,6 +162,7 @@ function constantOf(field: ModelField, value: string): SqlValue {
   return number === undefined ? refuse(notNumber(field.title, value)) : number
 }
 
+export const noValue = (title: string): Words => say`字段[${title}]的条件没有值`
 export const notNumber = (title: string, value: string): Words =>
   say`字段[${title}]的条件“${typed(shortened(value))}”不是数字`
 export const notDate = (title: string, value: string): Words =>

@@ -3,11 +3,12 @@ import { readNumber } from '../../common/read-number'
 import type { Words } from '../../common/sentence'
 import { comparisonsIn } from '../company/comparisons'
 import { mapTokens, tokensOf } from '../company/parameters'
-import { beginningIn, datePattern, momentsIn, notDate, notNumber } from '../company/where'
+import { beginningIn, datePattern, momentsIn, notDate, notNumber, noValue } from '../company/where'
 import type { Sql, SqlValue } from '../core/database'
 import { findColumn, kindOf, nameIn, type Column } from './columns'
 import { summedTexts, textFaults } from './compared-texts'
 import { literal, type DataSet } from './data-set'
+import { isMissing } from './values'
 
 /** Words stand among numbers and dates for a missing one, such as '待定'. */
 const isWord = (text: string) => text !== '' && readNumber(text) === undefined && readDate(text) === undefined
@@ -23,13 +24,6 @@ const beginning = /^(strftime \( '%Y-%m\S* ,|substr(ing)? \( [^,(|]+ , 1 ,)/i
 function timesIn(text: string): [first: string, last: string] | undefined {
   const moments = momentsIn(text)
   return moments && [moments[0].replace(' 00:00:00', ''), moments[1].replace(' 23:59:59', '~')]
-}
-
-/** A filter refuses such an end. To a database all texts come after all numbers, and "2026年" after all days. */
-function endFault({ name, type }: Column, end: SqlValue): Words | undefined {
-  if (type === 'text' || typeof end !== 'string' || !end.trim()) return undefined
-  if (type === 'number') return readNumber(end) === undefined ? notNumber(name, end) : undefined
-  return momentsIn(end) ? undefined : notDate(name, end)
 }
 
 /**
@@ -59,7 +53,19 @@ export function readConstants(
   const read = [...constants]
   const pieces = new Map<number, string>()
   const words = tokens.map((token, place) => (constants[place] === undefined ? token : `{${place}}`))
-  const { conditionOf, isLastDay } = comparisonsIn(tokens)
+  const { conditionOf, isLastDay, meetsNumber } = comparisonsIn(tokens)
+  const others = new Set(constants.keys())
+  /** Who asks whether a parameter has a value knows that it may have none. */
+  const isOptional = /\? ([=!]?=|<>) ''/.test(tokens.join(' '))
+
+  /** A filter refuses such an end. To a database all texts come after all numbers, and "2026年" after all days. */
+  function endFaults({ name, type }: Column, place: number): Words[] {
+    const end = constants[place]
+    if (typeof end !== 'string' || !isEnd(place)) return []
+    if (!end.trim()) return tokens[place] === '?' && !isOptional ? [noValue(name)] : []
+    if (type === 'number') return readNumber(end) === undefined ? [notNumber(name, end)] : []
+    return type === 'text' || momentsIn(end) ? [] : [notDate(name, end)]
+  }
 
   /** Whether values are asked for up to a constant, or from it on. */
   function isEnd(place: number): boolean {
@@ -73,7 +79,7 @@ export function readConstants(
     const testOf = (place: number): string => {
       const times = kindOf(column) === 'date' && timesIn(String(constants[place]))
       if (times) return `between '${times[0]}' and '${times[1]}'`
-      return constants[place] === '' && areMade ? 'is null' : `= ${literal(read[place])}`
+      return constants[place] === '' && areMade ? isMissing : `= ${literal(read[place])}`
     }
     const [, before = '', own = '', sign = '', others = ''] = equal
     const tests = Array.from(others.matchAll(/\d+/g), ([place]) => testOf(Number(place)))
@@ -99,10 +105,10 @@ export function readConstants(
     for (let place = start; place < end; place++) {
       const constant = constants[place]
       if (constant === undefined) continue
+      others.delete(place)
       const text = String(constant)
       beside.push(text)
-      const fault = isEnd(place) && endFault(column, constant)
-      if (fault) unread.push(fault)
+      unread.push(...endFaults(column, place))
       if (column.type === 'number') read[place] = readNumber(constant) ?? constant
       if (kindOf(column) !== 'date') continue
       if (/%/.test(text)) read[place] = datePattern(text)
@@ -112,11 +118,21 @@ export function readConstants(
       read[place] = isPart || call !== undefined ? beginningIn(text) : isLastDay(place) ? last : first
     }
     const equal = equality.exec(words.slice(start, end).join(' ').replace(reversed, '$1$4 $3 $2'))
-    if (equal && column.type !== 'text' && call === undefined) testEach(column, start, end, equal)
+    if (equal && call === undefined) testEach(column, start, end, equal)
     const isOrder = tokens.slice(start, end).some((each) => /^([<>]=?|between)$/i.test(each))
     const isTold = equal || !beside.some(isWord)
     return isTold ? [...unread, ...textFaults(found, { isOrder, constants: beside })] : unread
   })
+  // Sums and counts are numbers, whatever they are called.
+  for (const place of others) {
+    const constant = constants[place]
+    if (constant === undefined || !meetsNumber(place)) continue
+    read[place] = readNumber(constant) ?? constant
+    const [start, end] = conditionOf(place) ?? [place, place]
+    const names = tokens.slice(start, end).filter((token) => /^[\p{L}_"`[]/u.test(token))
+    const name = names.find(columnNamed) ?? names[0] ?? ''
+    warnings.push(...endFaults({ name: nameIn(name), type: 'number' }, place))
+  }
   const bound: SqlValue[] = []
   const written = mapTokens(text, (token, place) => {
     const [piece, value] = [pieces.get(place), read[place]]

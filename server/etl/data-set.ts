@@ -1,4 +1,5 @@
 import type { EtlNode } from '../../common/etl/process'
+import { shortened } from '../../common/shortened'
 import { mapTokens } from '../company/parameters'
 import type { Row, Sql, SqlValue } from '../core/database'
 import type { Query } from '../core/query-pool'
@@ -105,6 +106,7 @@ export function printedQuery({ text, values }: Sql): string {
   const left = [...values]
   return mapTokens(text, (piece) => {
     if (piece !== '?') return piece
-    return literal(left.shift())
+    const value = left.shift()
+    return literal(typeof value === 'string' ? shortened(value, 1000) : value)
   })
 }

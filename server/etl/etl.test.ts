@@ -366,7 +366,7 @@ cases.push(
       ],
       s: ['sum', 'v', { fields: [field('n', { sumtype: 'sum' }), field('words', { sumtype: 'min' })] }],
     },
-    "select 1246.8 as n, ' ' as words",
+    "select 1246.8 as n, '1,234.50' as words",
   ],
   [
     'texts as the dates that a designer calls them, with their times where one has any',
@@ -798,12 +798,38 @@ const refusals: [message: string, nodes: Record<string, Node>][] = [
   ['节点[t]：设置[fields]的格式无效', { t: table('customers', { fields: [null] as never }) }],
 ]
 /** The refusal of the trial as a whole, or of its nodes. */
-async function faultsOf(nodes: Record<string, Node>): Promise<string> {
-  const { msg, DcProcessMeta: trial } = await tryOut(nodes)
+async function faultsOf(
+  nodes: Record<string, Node>,
+  parameters?: Partial<ProcessParameter>[],
+): Promise<string> {
+  const { msg, DcProcessMeta: trial } = await tryOut(nodes, parameters)
   return msg || trial.nodeList.map(({ meta, ret_error }) => `节点[${meta.id}]：${ret_error}`).join('\n')
 }
 it.each(refusals)('refuses: %s', async (message, nodes) => {
   expect(await faultsOf(nodes)).toContain(message)
+})
+
+it.each([
+  ['select id from entries where d >= {none}', '字段[d]的条件没有值'],
+  ['select p from periods where p <= {none}', '字段[p]的条件没有值'],
+  ["select id from entries where {none} = '' or d >= {none}", ''],
+  ["select id from entries where d > ''", ''],
+  [
+    'select customer from orders group by 1 having round(sum(total), 2) > {much}',
+    '字段[total]的条件“5万”不是数字',
+  ],
+  [
+    'select n from (select count(*) as n from orders group by customer) where n > {much}',
+    '字段[n]的条件“5万”不是数字',
+  ],
+])('tells of a limit that is missing or no number: %s', async (sql, message) => {
+  const parameters = Object.entries({ none: '', much: '5万' }).map(([paracode, defvalue]) => ({
+    paracode,
+    paraname: paracode,
+    defvalue,
+  }))
+  const told = (await faultsOf({ q: query(sql) }, parameters)).split('\n')
+  expect([...new Set(told)]).toEqual([`节点[q]：${message}`])
 })
 
 it.each(['cast(i as text)', 'i + 0'])('joins many rows in a moment: the others have %s', async (number) => {
@@ -1133,7 +1159,7 @@ it.each<[title: string, nodes: Record<string, Node>, right: Row[]]>([
   [
     'the same column called a text',
     { t: table('prices', { fields: [field('price', { dbtype: 'text' })] }) },
-    [{ price: '1,234.50' }, { price: '' }, { price: '100' }],
+    [{ price: '1,234.50' }, { price: null }, { price: '100' }],
   ],
   [
     'a blank is no date',
@@ -1153,15 +1179,36 @@ it.each<[title: string, nodes: Record<string, Node>, right: Row[]]>([
     ],
   ],
   [
-    'a blank and a missing text are one group',
+    'blanks and a missing text are one group, which a value can stand for',
     {
-      v: values('null as dep, -250 as n', "'', 15000", "'a', 1"),
-      s: ['sum1', 'v', { fields: [field('dep', { bgroup: '1' }), field('n', { sumtype: 'sum' })] }],
+      v: values('null as dep, -250 as n', "'', 15000", "' \u3000', 50", "' a', 1", "'#', 200"),
+      w: [
+        'wash',
+        'v',
+        washing(
+          { name: 'replace', fieldname: 'dep', replacestr: '#', newstr: '' },
+          { name: 'nullreplace', cols: [{ fieldname: 'dep', fieldtitle: '', newvalue: '未分配' }] },
+        ),
+      ],
+      s: ['sum1', 'w', { fields: [field('dep', { bgroup: '1' }), field('n', { sumtype: 'sum' })] }],
     },
     [
-      { dep: null, n: 14750 },
-      { dep: 'a', n: 1 },
+      { dep: ' a', n: 1 },
+      { dep: '未分配', n: 15000 },
     ],
+  ],
+  [
+    'a join in the designer’s own words over texts that are called numbers, and over blanks',
+    {
+      a: ['sqlin', '', { ...values("'1,000' as v", "'5'")[2], fields: [field('v', { dbtype: 'number' })] }],
+      b: values("1000 as n, '' as who", "1000, 'x'"),
+      j: [
+        'link',
+        'a b',
+        { linktype: 'userdef', deflink: "select v + 1 as n from a join b on v = n where who = ''" },
+      ],
+    },
+    [{ n: 1001 }],
   ],
   [
     'days below moments are found by their day',
@@ -1208,6 +1255,7 @@ it.each([
   ["strftime('%Y-%m', d) >= '202611' and substr(entries.d, 1, 7) < '2026年12月'", [2, 3]],
   ["substr(d, 1, 7) in ('2026/10', '202612') and substr(d, 6, 2) <> '10'", [4]],
   ["coalesce(d, '') >= '20261130'", [3, 4]],
+  ['ifnull(d, d) >= {day}', [3, 4]],
   ["d between '2026-11' and '2026/11/30'", [2, 3]],
   ["d='2026年11月' and id > 0", [2, 3]],
   ["d <> '2026-11-30'", [1, 2, 4]],
@@ -1221,8 +1269,9 @@ it.each([
   ["date(d) <= '2026/11/30' and d >= date('2026/11')", [2, 3]],
 ])('finds all days of a month and all times of a day at inputs: %s', async (where, right) => {
   const found = right.map((id) => ({ id }))
-  expect(await rowsOf({ t: table('entries', { where, fields: [field('id')] }) })).toEqual(found)
-  expect(await rowsOf({ q: query(`select id from entries where ${where}`) })).toEqual(found)
+  const parameters = [{ paracode: 'day', paraname: 'day', defvalue: '20261130' }]
+  expect(await rowsOf({ t: table('entries', { where, fields: [field('id')] }) }, parameters)).toEqual(found)
+  expect(await rowsOf({ q: query(`select id from entries where ${where}`) }, parameters)).toEqual(found)
 })
 
 it.each([

@@ -9,11 +9,11 @@ import type { Sql } from '../core/database'
 import { refuse, Refused } from '../core/refusal'
 import { findColumn, identifier, nameIn, type Column, type Columns } from './columns'
 import { readConstants } from './constants'
-import { fileHolding, runnableQuery, type DataSet } from './data-set'
+import type { DataSet } from './data-set'
 import type { ParameterValues } from './parameters'
 import type { Look, Reader } from './reader'
 import { plain, selectFields, selectQuery, type NodeQuery, type Selected } from './select'
-import { makeFields, typeNamed } from './values'
+import { makeFields, typeNamed, type MadeField } from './values'
 import { washing } from './wash'
 
 export interface Source extends ParameterValues {
@@ -76,19 +76,19 @@ export async function targetFault(
 
 /** Whoever has more rows can see and filter them all the same. */
 const mostChecked = 1_000_000
+/** In characters: a column may be written in as many ways as it has rows. */
+const mostWritten = { mostSize: 64_000_000, mostRowSize: 64_000_000 }
 
-type Rows = Pick<DataSet, 'connection' | 'inputs'>
-
-/** The rows of an input node, with their values made. `newName` names a query that its own one reads from. */
+/** The rows of an input node, with their values made. */
 export async function inputQuery(
-  node: EtlNode,
+  { meta }: EtlNode,
   source: Source,
-  newName: () => string,
-): Promise<NodeQuery & Rows> {
-  const { meta } = node
+): Promise<NodeQuery & Pick<DataSet, 'connection'>> {
   const { reader, bind } = source
   const { from, owner, connection, ...offer } = await offerOf(meta, source)
-  const table = { connection, inputs: [] }
+  const file = reader.fileOf(connection)
+  const warnings: Words[] = [...offer.warnings]
+  let note: Words = ''
 
   // The designer's word decides what a field is.
   const types = inOrder(meta.fields).map(({ dbtype }) => typeNamed(dbtype))
@@ -96,83 +96,86 @@ export async function inputQuery(
     ...field,
     type: types[at] ?? field.type,
   }))
-  if (meta.name === 'sqlin' || !meta.where?.trim())
-    return { ...(await makeRows(fields, from, table)), warnings: offer.warnings }
+  const isFiltered = meta.name !== 'sqlin' && meta.where?.trim()
+  const query = await makeRows(fields, isFiltered ? await filteredRows(bind(meta.where ?? '')) : from)
+  return { ...query, isComputed: query.isComputed || meta.name === 'sqlin', note, warnings, connection }
 
-  const own = bind(meta.where)
-  const all = { text: `select * from ${from.text}`, values: [] }
-  await reader.check({ ...filtered(all, own), file: reader.fileOf(connection) })
-  const typesOf = (column: Column) =>
-    fields.flatMap(({ expression, type }) => (expression === plain(column).expression ? type : []))
-  const columns = offer.columns.map((column) => ({
-    ...column,
-    type: typesOf(column).find((type) => type !== 'text') ?? column.type,
-  }))
-  const { warnings, ...where } = readConstants(own, [{ columns, rows: offer.rows }], true)
-  warnings.push(...reader.strangeValues(connection, `select * from ${from.text} where ${meta.where}`))
-  const words = new Set(tokensOf(where.text).map((word) => foldCase(nameIn(word))))
-  const isNamed = ({ name }: Column) => words.has(foldCase(name))
-  // A condition that meets values as the database has them can use its indexes.
-  const read = columns.filter((column) => column.type !== 'text' && isNamed(column))
-  const made = read.length ? await makeRows(read.map(plain), from, table) : undefined
-  if (!made?.isComputed && !made?.inputs.length)
-    return { ...(await makeRows(fields, filtered(from, where), table)), warnings }
+  /** What the node's own condition leaves. It meets numbers and dates as such, and texts as the database has them. */
+  async function filteredRows(own: Sql): Promise<Sql> {
+    await reader.check({ ...filtered(from, own), file })
+    const typesOf = (column: Column) =>
+      fields.flatMap(({ expression, type }) => (expression === plain(column).expression ? type : []))
+    const columns = offer.columns.map((column) => ({
+      ...column,
+      type: typesOf(column).find((type) => type !== 'text') ?? column.type,
+    }))
+    const { warnings: told, ...where } = readConstants(own, [{ columns, rows: offer.rows }], true)
+    warnings.push(
+      ...told,
+      ...reader.strangeValues(connection, `select * from ${from.text} where ${meta.where}`),
+    )
+    const words = new Set(tokensOf(where.text).map((word) => foldCase(nameIn(word))))
+    const isNamed = ({ name }: Column) => words.has(foldCase(name))
+    const isRead = (column: Column) => column.type !== 'text' && isNamed(column)
+    const others = columns.filter((column) => !isRead(column) && (isNamed(column) || typesOf(column).length))
+    const { isComputed, sql } = await makeRows(columns.filter(isRead).map(plain), from, others.map(plain))
+    // A condition that meets values as the database has them can use its indexes.
+    const name = from.text.replace(/^main\./, '')
+    const rows = isComputed ? { text: `(\n${sql.text}\n) as ${name}`, values: sql.values } : from
+    const { text, values } = filtered(rows, where)
+    return { text: `(\n${text}\n)`, values }
+  }
 
-  const needed = columns.flatMap((column) => {
-    const type = isNamed(column) ? column.type : typesOf(column)[0]
-    return type ? { ...plain(column), type } : []
-  })
-  const set: DataSet = { ...(await makeRows(needed, from, table, true)), node, name: identifier(newName()) }
-  const before = { text: `${set.name} as ${from.text.replace(/^main\./, '')}`, values: [] }
-  const rest = { connection: fileHolding(set), inputs: [set] }
-  // In memory a condition with queries of its own needs their tables, too.
-  if (rest.connection === undefined && words.has('select'))
-    for (const other of await reader.tablesIn(connection, [...words])) {
-      const sql = { text: `select * from ${fromTable(other).text}`, values: [] }
-      rest.inputs.push({ node, name: identifier(other), columns: [], sql, connection, inputs: [] })
-    }
-  return { ...(await makeRows(fields, filtered(before, where), rest)), warnings }
-
-  /** What stands behind "from", with the values of its fields made. A condition may still ask for blank texts, or leave out words. */
-  async function makeRows(
-    fields: Selected[],
-    from: Sql,
-    { connection, inputs }: Rows,
-    isFiltered = false,
-  ): Promise<NodeQuery & Rows> {
-    const rest = `from ${from.text}`
-    const { columns, sql } = selectQuery(fields.map(unrounded), rest, from.values)
-    const set: DataSet = { node, name: '', columns, sql, connection, inputs }
-    let note: Words = ''
-    const made = await makeFields(fields, !isFiltered && connection === ownConnection.code, async (tests) => {
-      const text = `select ${tests}, count(*) as count from (\n${sql.text}\nlimit ${mostChecked}\n)`
-      const [found = {}] = await reader.read(runnableQuery({ ...set, sql: { ...sql, text } }, reader.fileOf))
+  /** Rows with the values of some fields made, and `others` as they are: a condition may then leave out words among numbers. */
+  async function makeRows(fields: Selected[], from: Sql, others?: Selected[]): Promise<NodeQuery> {
+    const made = await makeFields(fields, async (tests) => {
+      const text = `select ${tests}, count(*) as count from (select * from ${from.text} limit ${mostChecked})`
+      const [found = {}] = await reader.read({ ...from, text, file })
       if (found.count === mostChecked) note = say`数据太多，只检查了前 ${mostChecked} 行中数字和日期的写法`
       return found
     })
-    const open = made.filter(({ isOpen }) => isOpen)
-    const isComputed = meta.name === 'sqlin' || made.some(({ isMade, digits }) => isMade || digits)
-    if (!open.length) return { isComputed, note, ...selectQuery(made, rest, from.values), connection, inputs }
-
-    const rules = open.map(({ name: fieldname, type }) =>
-      type === 'date' || type === 'datetime'
-        ? { name: 'dateformat', cols: [{ fieldname, fieldtitle: '', formatstr: datePatterns[type] }] }
-        : { name: 'number', fieldname, keepsWords: isFiltered },
-    )
-    const before: DataSet = {
-      ...set,
-      name: identifier(newName()),
-      ...selectQuery(made.map(unrounded), rest, from.values),
-      change: washing({ columns: made, rules, names: [] }),
+    const rest = { text: `from ${from.text}`, values: [...from.values] }
+    for (const field of made.filter(({ join }) => join)) {
+      rest.text += `\n${field.join}`
+      rest.values.push(await readWritten(field, from, Boolean(others)))
     }
-    const read = made.map((field) => ({ ...field, expression: identifier(field.name) }))
-    return { isComputed, note, ...selectQuery(read, `from ${before.name}`), inputs: [before] }
+    // A condition of a later node would keep the database from making an index for the joins.
+    if (made.some(({ join }) => join)) rest.text += '\nlimit -1'
+    const isComputed = made.some(({ isMade, digits }) => isMade || digits)
+    return { isComputed, ...selectQuery([...made, ...(others ?? [])], rest.text, rest.values) }
+  }
+
+  /** What people mean by each way in which they have written the values of a field. */
+  async function readWritten({ name, type, isWritten, source }: MadeField, from: Sql, keepsWords: boolean) {
+    const formatstr = type === 'datetime' ? datePatterns.datetime : datePatterns.date
+    const rule =
+      type === 'number'
+        ? { name: 'number', fieldname: name, keepsWords }
+        : { name: 'dateformat', cols: [{ fieldname: name, fieldtitle: '', formatstr }], times: '"' }
+    const columns: Column[] = [
+      { name: '""', type: 'text' },
+      { name, type },
+      { name: '"', type: 'number' },
+    ]
+    const made = {
+      name: 'made',
+      text: `select quote(${source}), ${source}, count(*) from ${from.text} where ${isWritten} group by 1`,
+      values: from.values,
+      file,
+      change: {
+        ...washing({ columns, rules: [rule], names: [] }),
+        tells: true,
+        columns: ['written', 'value', 'times'],
+      },
+    }
+    const text = 'select json_group_array(json_array(written, value)) as pairs from made'
+    const hear = (told: Words[]) => void warnings.push(...told)
+    const [found] = await reader.read({ text, values: [], tables: [made], hear }, mostWritten)
+    return String(found?.pairs)
   }
 }
 
 const filtered = (from: Sql, where: Sql): Sql => ({
-  text: `${from.text}\nwhere ${where.text}`,
+  text: `select *\nfrom ${from.text}\nwhere ${where.text}`,
   values: [...from.values, ...where.values],
 })
-
-const unrounded = (field: Selected): Selected => ({ ...field, digits: undefined })

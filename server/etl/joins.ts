@@ -10,8 +10,8 @@ import { textFaults } from './compared-texts'
 import { readConstants } from './constants'
 import type { DataSet } from './data-set'
 import type { Source } from './inputs'
-import { plain, selectFields, selectQuery, type NodeQuery, type Selected } from './select'
-import { comparedWith, exactSql, numberIn } from './values'
+import { selectFields, selectQuery, type NodeQuery, type Selected } from './select'
+import { comparedWith, computedValue, numberIn } from './values'
 
 const referTo = ({ name }: DataSet, column: Column): string => `${name}.${identifier(column.name)}`
 
@@ -84,8 +84,7 @@ function selectJoined(
   return selectFields(fields?.length ? fields : all, { columns }, '前置节点')
 }
 
-const computed = (column: Column): Selected =>
-  plain(column.type === 'number' ? { ...column, expression: exactSql(identifier(column.name)) } : column)
+const computed = (column: Column): Selected => ({ ...column, expression: computedValue(column) })
 
 /** What the designer wrote: how the inputs are joined, as it stands behind "from", or a whole query over them. */
 export async function ownJoinQuery(

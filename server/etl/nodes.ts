@@ -27,8 +27,7 @@ export function dataSets(graph: EtlGraph, source: Source) {
   return async (node: EtlNode, inputs: DataSet[]): Promise<NodeSet> => {
     const { meta } = node
     const base = { node, name: identifier(newName(node)), inputs }
-    if (/^(table|sql)in$/.test(meta.name))
-      return { ...base, ...(await inputQuery(node, source, () => newName(node))) }
+    if (/^(table|sql)in$/.test(meta.name)) return { ...base, ...(await inputQuery(node, source)) }
     return { ...base, ...(await queryOf(node, inputs)), connection: fileHolding(...inputs) }
   }
 
@@ -50,7 +49,7 @@ export function dataSets(graph: EtlGraph, source: Source) {
     const named = new Map(inputs.map((input, at) => [entries[at]?.entry.tablename ?? '', input]))
     if (!isInDatabase || meta.linktype !== 'userdef') return joinQuery(meta, named)
     const connection =
-      fileHolding(...inputs) ?? refuse('输入节点有文本要读成数字或日期，不能使用自定义语句，请选择“向导式”')
+      fileHolding(...inputs) ?? refuse('输入节点经过清洗，不能使用自定义语句，请选择“向导式”')
     return ownJoinQuery(meta, named, connection, source, (sql) =>
       wholeQuery({ node, name: '', columns: [], inputs, sql }),
     )

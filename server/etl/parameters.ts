@@ -54,7 +54,7 @@ export function parameterValues(
     bind(sql) {
       const text = piece(named(sql))
       parameterNames(text, isKnown).forEach(check)
-      return bindParameters({ sql: text, params }, user)
+      return bindParameters({ sql: text, params, keepsTexts: true }, user)
     },
     fill: (constant) =>
       filledText(bracedText(named(constant), isKnown), (name) => {

@@ -42,7 +42,9 @@ export function createReader({ db, user }: { db: Db; user: User }, mostTime = 20
 
   /** Refuses SQL of a designer that does more than read what it may. */
   async function check({ text, values, file }: Query): Promise<void> {
-    const explain = { text: `explain ${text}`, values, ...(file !== undefined && { file }) }
+    // Of all virtual tables this one reads nothing but what it is given.
+    const known = text.replaceAll('json_each(?)', '(select ? as value)')
+    const explain = { text: `explain ${known}`, values, ...(file !== undefined && { file }) }
     const program = (await send(explain, { mostRows: longestProgram })) as unknown as Instruction[]
     checkConnectionProgram(db, program, explain, openTo(user)(recordsAlone))
   }

@@ -6,10 +6,10 @@ import { inOrder } from '../../common/etl/sources'
 import { overwrittenFields } from '../../common/etl/wash'
 import { foldCase } from '../../common/fold-case'
 import { say, type Words } from '../../common/sentence'
-import { readCondition, whereOf } from '../company/where'
+import { noValue, readCondition, whereOf } from '../company/where'
 import { refuse } from '../core/refusal'
 import { filled, quotedParameters } from '../rights/limits'
-import { columnOf, findColumn, identifier, type Column } from './columns'
+import { columnOf, findColumn, identifier } from './columns'
 import { textFaults } from './compared-texts'
 import type { DataSet } from './data-set'
 import type { ParameterValues } from './parameters'
@@ -43,7 +43,9 @@ function filterQuery(meta: EtlMeta, input: DataSet, { fill, named }: ParameterVa
     const comparison = test.kind === 'compare' ? test.comparison : ''
     if (!column || comparison === 'like') return []
     const isOrder = test.kind === 'between' || /^[<>]=?$/.test(comparison)
-    return textFaults([input, column], { isOrder, constants: constantsOf(test) })
+    const constants = constantsOf(test)
+    const isOpen = isOrder && constants.includes('')
+    return [...(isOpen ? [noValue(column.name)] : []), ...textFaults([input, column], { isOrder, constants })]
   })
   return { columns, sql: { ...sql, values: where.values }, warnings }
 }
@@ -80,10 +82,6 @@ function sortQuery({ sortfields }: EtlMeta, input: DataSet): NodeQuery {
   }
 }
 
-/** Tables that several programs write have the empty text beside null. Neither is a value. */
-const valueOf = (expression: string, type: Column['type']) =>
-  type === 'text' ? `nullif(${expression}, '')` : expression
-
 const sums = new Set(['sum', 'min', 'max', 'avg', 'count'])
 
 function sumQuery({ fields }: EtlMeta, input: DataSet): NodeQuery {
@@ -93,7 +91,7 @@ function sumQuery({ fields }: EtlMeta, input: DataSet): NodeQuery {
   const selected = inOrder(fields).map((field): Selected => {
     const column = columnOf(input, field.orifieldname || field.fieldname, theInput)
     const name = field.fieldname || column.name
-    const expression = valueOf(plain(column).expression, column.type)
+    const { expression } = plain(column)
     if (field.bgroup === '1') {
       warnings.push(...textFaults([input, column], { beside: [input, column] }))
       groups.push(expression)
@@ -134,8 +132,7 @@ export function unionQuery({ fields: chosen, uniontype }: EtlMeta, inputs: DataS
     const fields = wanted.flatMap(({ name, place }) => {
       const [column, type] = [columns[place], typeAt(place)]
       if (!column) return []
-      const value = valueAs(identifier(column.name), column.type, type)
-      return { name, type, expression: joint === 'union' ? valueOf(value, column.type) : value }
+      return { name, type, expression: valueAs(identifier(column.name), column.type, type) }
     })
     return selectQuery(fields, `from ${from}`)
   })

@@ -145,7 +145,7 @@ function queryText(set: NodeSet, count: number, connections: Connection[]): Word
   const changed = waysTo(set)
     .filter((each) => each.change && each !== set)
     .map(({ name }) => name)
-  if (changed.length) notes.push(say`${changed}的数据在查询后又经过清洗或转换为数字、日期，不全在查询语句中`)
+  if (changed.length) notes.push(say`${changed}的数据在查询后又经过清洗，不全在查询语句中`)
   return notes.reduceRight<Words>((rest, note) => say`-- ${note}\n${rest}`, printedQuery(wholeQuery(set)))
 }
 

@@ -21,75 +21,101 @@ export function roundedSql(number: string, digits: number): string {
 }
 
 /** A computed number without the traces of binary arithmetic: 0.1 + 0.2 - 0.3 is 0. */
-export const exactSql = (number: string): string =>
+const exactSql = (number: string): string =>
   `iif(typeof(${number}) = 'real' and ${number} <> cast(printf('%.12g', ${number}) as real) and round(${number}, 8) = round(${number}, 6), round(${number}, 6), ${number})`
 
 const isText = (column: string) => `typeof(${column}) = 'text'`
 const isNumber = (column: string) => `typeof(${column}) in ('integer', 'real')`
 
-/** What makes the value of a column, where people have not written it in ways of their own, and tests for other values. */
-type Making = [value: string, isOther: string]
+const more = "glob '*[^ \t\r\n\u00a0\u3000]*'"
+/** What follows on a column that has no value. */
+export const isMissing = `${more} is not true`
+const textOrNothing = (column: string) => `iif(${column} ${more}, ${column}, null)`
 
-const dated =
-  (read: 'date' | 'datetime') =>
-  (column: string): Making => [
-    `iif(${isText(column)}, ${read}(${column}), ${column})`,
-    `${isText(column)} and ${column} is not ${read}(${column})`,
-  ]
-
-/** A value is a number or nothing, a day or a moment or nothing, or a text. */
-const makings: Record<Type, (column: string, isOwn: boolean) => Making> = {
-  number: (column) => [
-    `iif(${isText(column)}, cast(nullif(trim(${column}), '') as numeric), ${exactSql(column)})`,
-    `${isText(column)} or ${column} <> ${exactSql(column)}`,
-  ],
-  date: dated('date'),
-  datetime: dated('datetime'),
-  text(column, isOwn) {
-    const text = `iif(${isNumber(column)}, ${numberText(column)}, ${column})`
-    // The company's own tables have the empty text where nothing was entered.
-    return isOwn ? [`nullif(${text}, '')`, `${isNumber(column)} or ${column} = ''`] : [text, isNumber(column)]
+/**
+ * A value is a number or nothing, a day or a moment or nothing, or a text that has more than blanks. Of each type: which
+ * values the database has or reads as people do, and what they are. It makes 1 of "1,234.50", and "2026/3/4" is no date to it.
+ */
+const makings: Record<Type, (column: string) => [isKnown: string, value: string]> = {
+  number(column) {
+    const number = `cast(${column} as numeric)`
+    return [
+      `iif(${isText(column)}, ${column} = ${number} and abs(${number}) < 1e${mostDigits}, ${column} is not null)`,
+      `iif(${isText(column)}, ${number}, ${exactSql(column)})`,
+    ]
   },
+  date: (column) => [`${column} is date(${column})`, column],
+  datetime: (column) => [`${column} is datetime(${column})`, column],
+  text: (column) => [`${column} ${more}`, `iif(${isNumber(column)}, ${numberText(column)}, ${column})`],
 }
-
-/** What the database doesn't read as people do: it makes 1 of "1,234.50", and "2026/3/4" is no date to it. */
-const isOpenNumber = (column: string) =>
-  `${isText(column)} and trim(${column}) <> '' and
-    (${column} <> cast(${column} as numeric) or abs(cast(${column} as numeric)) >= 1e${mostDigits})`
-
-const isOpenDate = (column: string) =>
-  `iif(${isText(column)}, trim(${column}) <> '' and
-    (${column} < '1' or (${column} in (date(${column}), datetime(${column}))) is not true), ${isNumber(column)})`
 
 const namesTime = (column: string) =>
   `${column} glob '*[:时点]*' or ${column} glob '${'[0-9]'.repeat(12)}*' or (typeof(${column}) = 'real' and ${column} <> round(${column}))`
 
+export interface MadeField extends Selected {
+  /** It is no longer the plain column, which can have an index. */
+  isMade: boolean
+  /** The plain column, with a test for what has to be read as people have written it, and what joins the values of that. */
+  source: string
+  isWritten: string
+  join: string
+}
+
 /**
- * Looks at all rows of a query, and gives its fields with what makes their values. Where nothing unusual is found a field
- * stays the plain column, which can have an index. Open ones have to be read as people have written them. All dates of a column have their time as soon as one of them has.
+ * Looks at all rows of a query, and gives its fields with what makes their values. All dates of a column have their time as soon
+ * as one of them has.
  */
 export async function makeFields(
   fields: readonly Selected[],
-  isOwn: boolean,
   look: (tests: string) => Promise<Row>,
-): Promise<(Selected & Record<'isOpen' | 'isMade', boolean>)[]> {
-  const tests = fields.flatMap(({ name, type }, at) => {
-    const column = identifier(name)
-    const isOther = (as: Type) => `max(${makings[as](column, isOwn)[1]}) as ${as}${at}`
-    if (type === 'text') return [isOther(type)]
-    if (type === 'number') return [isOther(type), `max(${isOpenNumber(column)}) as open${at}`]
-    const open = `max(${isOpenDate(column)}) as open${at}`
-    return [isOther('date'), isOther('datetime'), open, `max(${namesTime(column)}) as time${at}`]
+): Promise<MadeField[]> {
+  if (!fields.length) return []
+  const isDate = ({ type }: Selected) => /^date/.test(type)
+  const isWritten = (column: string, type: Type) =>
+    type === 'text' ? '0' : `iif(${makings[type](column)[0]}, 0, ${column} ${more})`
+  const tests = fields.flatMap((field, at) => {
+    const column = field.expression
+    const types = isDate(field) ? (['date', 'datetime'] as const) : [field.type]
+    const each = types.flatMap((type) => {
+      const [isKnown, value] = makings[type](column)
+      // A column for numbers would take a text for its number.
+      const isOther = `+${column} is not iif(${isKnown}, ${value}, null)`
+      return [`max(${isOther}) as ${type}${at}`, `max(${isWritten(column, type)}) as written_${type}${at}`]
+    })
+    return isDate(field) ? [...each, `max(${namesTime(column)}) as time${at}`] : each
   })
   const found = await look(tests.join(', '))
   return fields.map((field, at) => {
-    const type = /^date/.test(field.type) ? (found[`time${at}`] ? 'datetime' : 'date') : field.type
-    const isOpen = Boolean(found[`open${at}`])
-    const isMade = !isOpen && Boolean(found[`${type}${at}`])
-    const expression = isMade ? makings[type](field.expression, isOwn)[0] : field.expression
-    return { ...field, type, isOpen, isMade, expression }
+    const source = field.expression
+    const type = isDate(field) ? (found[`time${at}`] ? 'datetime' : 'date') : field.type
+    const [isKnown, value] = makings[type](source)
+    const isMade = Boolean(found[`${type}${at}`])
+    const [written, meant] = ['写法', '值'].map((title) => identifier(`${field.name}的${title}`))
+    const isJoined = Boolean(found[`written_${type}${at}`])
+    return {
+      ...field,
+      type,
+      isMade,
+      source,
+      expression: isMade ? `iif(${isKnown}, ${value}, ${isJoined ? meant : 'null'})` : source,
+      isWritten: isWritten(source, type),
+      // With a limit the database makes these rows once, and an index for them.
+      join: isJoined
+        ? `left join (
+select value ->> 0 as ${written}, value ->> 1 as ${meant} from json_each(?) limit -1
+) on ${written} = quote(${source})`
+        : '',
+    }
   })
 }
+
+/** The same of what a query has computed. */
+export const computedValue = ({ name, type }: Column): string =>
+  type === 'number'
+    ? exactSql(identifier(name))
+    : type === 'text'
+      ? textOrNothing(identifier(name))
+      : identifier(name)
 
 /** The type in which values of several can stand in one column. */
 export function commonType([first = 'text', ...others]: readonly Type[]): Type {
@@ -114,6 +140,6 @@ export const numberIn = (text: string): string =>
  */
 export function comparedWith(side: string, type: Type, other: Type): string {
   if (type === 'datetime' && other === 'date') return `replace(${side}, ' 00:00:00', '')`
-  if (type === 'text') return other === 'number' ? numberIn(side) : `nullif(${side}, '')`
+  if (type === 'text' && other === 'number') return numberIn(side)
   return type === 'date' && other === 'datetime' ? valueAs(side, type, other) : `+${side}`
 }

@@ -81,8 +81,9 @@ const cells: Record<Type, [written: Value, meant: Value][]> = {
     [7, '7'],
     [100.5, '100.5'],
     ['Ａ b', 'Ａ b'],
-    [' ', ' '],
-    ['', ''],
+    [' A', ' A'],
+    [' \u3000', null],
+    ['', null],
     [null, null],
   ],
 }
@@ -235,8 +236,7 @@ const asked: Record<Type, string[]> = {
 const comparisons = ['=', '<>', '<', '<=', '>=']
 
 function meets(value: Value, { type }: Column, sign: string, wanted: string): boolean {
-  const isMissing = value === null || value === ''
-  if (wanted === '') return isMissing === (sign === '=')
+  if (wanted === '') return (value === null) === (sign === '=')
   if (value === null) return sign === '<>'
   const constant = type === 'number' ? Number(wanted.replace(',', '')) : (named.get(wanted) ?? wanted)
   // A month holds its days, and a day all its times.
@@ -289,7 +289,7 @@ function aggregate(random: Random, { columns, rows }: Table): Step {
   )
   const groups = new Map<Value, Value[][]>(group < 0 ? [[null, []]] : [])
   for (const row of rows) {
-    const key = group < 0 ? null : row[group] || (row[group] === 0 ? 0 : null)
+    const key = row[group] ?? null
     groups.set(key, [...(groups.get(key) ?? []), row])
   }
   const fields = columns.map(({ name }, at) =>
@@ -305,7 +305,7 @@ function aggregate(random: Random, { columns, rows }: Table): Step {
       ),
       rows: [...groups].map(([key, members]) =>
         columns.map((_, at) => {
-          const values = members.flatMap((row) => (row[at] === '' ? [] : (row[at] ?? [])))
+          const values = members.flatMap((row) => row[at] ?? [])
           return at === group ? key : (sums[chosen[at] ?? '']?.(values) ?? null)
         }),
       ),
@@ -330,8 +330,7 @@ function unite(random: Random, [one, other]: [Table, Table]): Step {
     ),
   )
   const uniontype = random.oneOf(['union', 'union all', ''])
-  const found = rows.map((row) => row.map((value) => (value === '' ? null : value)))
-  const unique = new Map(found.map((row) => [JSON.stringify(row), row]))
+  const unique = new Map(rows.map((row) => [JSON.stringify(row), row]))
   return {
     meta: { name: 'union1', uniontype },
     table: { columns, rows: uniontype === 'union' ? [...unique.values()] : rows },
@@ -348,7 +347,7 @@ function join(
   const [own, beside] = [main.columns[at] as Column, other.columns[to] as Column]
   const isNumeric = [own, beside].some(({ type }) => type === 'number')
   const keyOf = (value: Value, column: Column) => {
-    if (value === null || value === '') return undefined
+    if (value === null) return undefined
     if (own.type === 'date' && beside.type === 'date') return value
     const shown = shownValue(value, column)
     return isNumeric && /^[-.\d]+$/.test(String(shown)) ? Number(shown) : shown

@@ -124,7 +124,7 @@ const cases: [string, Partial<WashRule>, SqlValue[], SqlValue[]][] = [
     ['', '', '9'],
   ],
   ['delstr', { fieldname: 'a', delnum: 2 }, ['😀好的', '', 7], ['的', '', 7]],
-  ['delstr', { fieldname: 'a', delnum: 2, delway: 'right' }, ['a', '', 7], ['', '', 7]],
+  ['delstr', { fieldname: 'a', delnum: 2, delway: 'right' }, ['a', '', 7], [null, '', 7]],
   ['nullreplace', cols('a', { newvalue: '无' }), [null, null, 7], ['无', null, 7]],
   ['nullreplace', cols('n', { newvalue: '0' }), ['', '', null], ['', '', 0]],
   ['nullreplace', cols('n', { newvalue: '' }), ['', '', null], ['', '', null]],

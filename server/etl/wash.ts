@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { isBlank, isDash } from '../../common/blank'
+import { isBlank, isDash, isEmptyText } from '../../common/blank'
 import { dateOfCell } from '../../common/cell-content'
 import type { WashRule } from '../../common/etl/process'
 import { inOrder } from '../../common/etl/sources'
@@ -57,6 +57,9 @@ class WashedColumns {
 const textOf = (value: SqlValue | undefined): string =>
   typeof value === 'number' ? plainText(Number.isInteger(value) ? value : storedNumber(value)) : (value ?? '')
 
+/** What a rule writes: blanks stand for nothing, as at inputs. */
+const written = (text: string): SqlValue => (isEmptyText(text) ? null : text)
+
 /** As joins have it: a day is its midnight, and a number any text that people write for it. */
 function isSame(...values: [SqlValue, SqlValue]): boolean {
   const [one, other] = values.map((value) => textOf(value).replace(/ 00:00:00$/, ''))
@@ -79,7 +82,7 @@ function changeText(
       if (value === null) continue
       const text = textOf(value)
       const changed = change(text)
-      if (changed !== text) row[place] = changed
+      if (changed !== text) row[place] = written(changed)
     }
   }
 }
@@ -93,7 +96,7 @@ function splitText(columns: WashedColumns, rule: WashRule, partsOf: (text: strin
   return (row) => {
     const value = row[source] ?? null
     const parts = value === null ? [] : partsOf(textOf(value))
-    places.forEach((place, at) => (row[place] = parts[at] ?? null))
+    places.forEach((place, at) => (row[place] = written(parts[at] ?? '')))
   }
 }
 
@@ -176,9 +179,10 @@ const rules: Record<string, (columns: WashedColumns, rule: WashRule) => Change |
     if (!sources.length) refuse('没有选择来源字段')
     const target = columns.target(needed(fieldname, '新增字段名'))
     return (row) => {
-      row[target] = sources
-        .map(({ place, joint }, at) => textOf(row[place]) + (at < sources.length - 1 ? joint : ''))
-        .join('')
+      const parts = sources.map(
+        ({ place, joint }, at) => textOf(row[place]) + (at < sources.length - 1 ? joint : ''),
+      )
+      row[target] = written(parts.join(''))
     }
   },
   coldelete(columns, rule) {
@@ -191,7 +195,7 @@ const rules: Record<string, (columns: WashedColumns, rule: WashRule) => Change |
     const [one, other] = [columns.placeOf(fieldname), columns.placeOf(fieldname1)]
     const target = columns.target(needed(newfieldname, '匹配结果字段'))
     return (row) => {
-      row[target] = String(isSame(row[one] ?? null, row[other] ?? null) ? trueval : falseval)
+      row[target] = written(String(isSame(row[one] ?? null, row[other] ?? null) ? trueval : falseval))
     }
   },
   padding(columns, { paddingfields, paddingstr, paddingway, locklen, maxlen }) {
@@ -229,15 +233,16 @@ const rules: Record<string, (columns: WashedColumns, rule: WashRule) => Change |
     if (!cols.length) refuse('没有选择字段')
     return cols.map(({ fieldname, newvalue = '' }): Change => {
       const place = columns.placeOf(fieldname)
-      return (row) => void (row[place] ??= newvalue)
+      return (row) => void (row[place] ??= written(newvalue))
     })
   },
   blankreplace: (columns, rule) =>
     changeText(columns, namesOf(rule), blanks[String(rule.delway)] ?? ((text) => text.trim())),
   fulltohalf: (columns, rule) =>
     changeText(columns, namesOf(rule), (text) => halfWidth(text).replaceAll('\u3000', ' ')),
-  dateformat(columns, { cols = [] }) {
+  dateformat(columns, { cols = [], times }) {
     if (!cols.length) refuse('没有选择字段')
+    const timesOf = times ? columns.placeOf(times) : -1
     return cols.map(({ fieldname, formatstr = '' }): Change => {
       const place = columns.placeOf(fieldname)
       const none = { field: fieldname, count: 0, text: '', isKept: false }
@@ -263,7 +268,9 @@ const rules: Record<string, (columns: WashedColumns, rule: WashRule) => Change |
         row[place] = text ?? (isText || countsSeconds(value) ? value : null)
         if (text !== undefined || !textOf(value).trim() || isDash(value)) return
         const lost = unread.find(({ isTwo }) => isTwo === isTwoDates(textOf(value)))
-        if (lost && !lost.count++) Object.assign(lost, { text: textOf(value), isKept: row[place] !== null })
+        if (!lost) return
+        if (!lost.count) Object.assign(lost, { text: textOf(value), isKept: row[place] !== null })
+        lost.count += Number(row[timesOf] ?? 1)
       }
     })
   },
@@ -325,7 +332,6 @@ export default function washer({ columns: entering, rules: wanted, names }: Wash
 /** Later nodes sort and compare by the type of the whole column. */
 function typed(value: SqlValue, type: Column['type']): SqlValue {
   if (type === 'text') return typeof value === 'number' ? textOf(value) : value
-  if (value === '') return null
   // What stands for a missing date may be a day among moments.
   if (type === 'datetime' && typeof value === 'string') return value.padEnd(19, ' 00:00:00')
   if (type === 'date' && typeof value === 'string') return value.slice(0, 10)
