@@ -105,6 +105,16 @@ test('a script data set keeps its data when the script gives none', async () => 
   expect(toast.warning).toHaveBeenCalledWith('javascript函数请求定义不存在')
 })
 
+test('a table is loaded as soon as the script has given the page that it asks for', async () => {
+  const table = { type: 'table', datasource: 's1', pagetype: 'remote', pagesize: 2 }
+  const host = makeHost({ gridControls: [table] as never })
+  const script = vi.fn(async () => [{ id: 1, zolva_totalcount: 5 }, { id: 2 }])
+  host.script_s1 = script
+  await host.loadScriptData('s1', { a: 1 })
+  expect(script.mock.calls).toEqual([[{ a: 1 }], [{ a: 1, start: 0, limit: 2 }]])
+  expect(host.dataRules.underWay?.size).toBe(0)
+})
+
 test('a form has no rows of a former filter after the script for the next one has failed', async () => {
   const host = makeHost()
   const Script = 'if (para.city) throw new Error("lost"); return [{ id: 1 }]'

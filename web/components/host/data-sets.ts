@@ -2,20 +2,16 @@ import { isBlank } from '@common/blank'
 import { isOn } from '@common/design'
 import { say } from '@common/sentence'
 import {
-  ask,
-  leaveRows,
   loadAjaxData1,
-  loadUserDefDataAnsyc,
+  loadData,
+  loadQuery,
   tellFault,
   untimed,
-  userDefRows,
-  whileWaiting,
   withWindow,
   type Question,
 } from '@/lib/actions/data-sets'
 import type { DataRules } from '@/lib/actions/host'
-import { needsOtherRows, provenWindow } from '@/lib/actions/row-window'
-import { answered } from '@/lib/data-facts'
+import { provenWindow } from '@/lib/actions/row-window'
 import { getStr } from '@/lib/format/text'
 import { toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
@@ -105,32 +101,16 @@ const dataSetsOf = (
 
   loadAjaxData: (code, parameters, onData) => loadAjaxData1(host, code, parameters, onData),
 
-  async loadUserDefData(code, parameters, onData) {
-    const onFailure = (error: unknown, question?: Question) =>
-      tellFault(host, code, () => tell(error), { error, question })
-    try {
-      const caller = { onFailure, isAwaited: Boolean(onData) }
-      const rows = await loadUserDefDataAnsyc(host, code, parameters, caller)
-      if (rows !== undefined) onData?.(rows)
-    } catch (error) {
-      onFailure(error)
-    }
-  },
+  loadUserDefData: (code, parameters, onData) =>
+    loadQuery(host, code, parameters, { fail: tellIn(host, code), onData }),
 
-  async loadMasterData(code, parameters, onData) {
-    const run = ask(host, code, parameters ?? untimed(host.filterpara[code]) ?? {})
-    const question = { ...run, isAwaited: Boolean(onData) }
+  loadMasterData(code, parameters, onData) {
     const takeRow = masterTaker(host)
-    try {
-      const rows = await userDefRows(host, code, question)
-      if (rows === undefined) return
-      if (question.take()) takeRow((rows as Row[])[0] ?? {})
-      onData?.()
-    } catch (error) {
-      tellFault(host, code, () => tell(error), { error, question })
-    } finally {
-      question.end()
-    }
+    return loadQuery(host, code, parameters, {
+      keep: (rows) => takeRow((rows as Row[])[0] ?? {}),
+      fail: tellIn(host, code),
+      onData: onData && (() => onData()),
+    })
   },
 
   async loadScriptData(code, parameters, onData) {
@@ -140,33 +120,24 @@ const dataSetsOf = (
       console.error(text, code)
       return toast.warning(text)
     }
-    const given = parameters ?? (scriptsRemember && untimed(host.filterpara[code])) ?? {}
-    const leaving = leaveRows(host, code, given)
-    if (leaving && !(await leaving)) return
-    // Scripts may read the filters by themselves.
-    const run = ask(host, code, given, provenWindow, { given, filters: host.form.filterdata })
-    const question = { ...run, isAwaited: Boolean(onData) }
-    let data: unknown
-    try {
-      const answer = script.call(host, withWindow(question))
-      // What is there at once can be read at once.
-      data = answer instanceof Promise ? await whileWaiting(host, code, question, answer) : answer
-    } catch (error) {
-      console.error(code, error)
-      const text = say`数据集[${code}]脚本执行错误:${failureText(error)}`
-      tellFault(host, code, () => toast.warning(text), { error, question })
-      question.end()
-      return onData?.()
-    }
-    // A script may answer nothing, because it has stored its data itself.
-    if (!question.isStale()) {
-      if (data !== undefined && needsOtherRows(host, code, question.window, data))
-        return host.loadScriptData(code, host.filterpara[code], onData)
-      question.take()
-      if (data !== undefined) host.remotedata[code] = answered(data)
-    }
-    question.end()
-    onData?.(data)
+    // It may answer nothing, because it has stored its data itself.
+    const foundIn = (data: unknown) => (data === undefined ? {} : { data })
+    await loadData(host, code, parameters ?? (scriptsRemember && untimed(host.filterpara[code])) ?? {}, {
+      windowOf: provenWindow,
+      // Scripts may read the filters by themselves.
+      sent: (given) => ({ given, filters: host.form.filterdata }),
+      find(question) {
+        const answer = script.call(host, withWindow(question))
+        return answer instanceof Promise ? answer.then(foundIn) : foundIn(answer)
+      },
+      fail(error, question) {
+        console.error(code, error)
+        const text = say`数据集[${code}]脚本执行错误:${failureText(error)}`
+        tellFault(host, code, () => toast.warning(text), { error, question })
+        onData?.()
+      },
+      onData,
+    })
   },
 
   transLateValue(value) {
@@ -243,3 +214,6 @@ function tell(error: unknown): void {
   console.error(error)
   tellFailure(error)
 }
+
+const tellIn = (host: Host, code: string) => (error: unknown, question: Question) =>
+  tellFault(host, code, () => tell(error), { error, question })

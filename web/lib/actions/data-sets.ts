@@ -1,4 +1,4 @@
-import { toRaw } from 'vue'
+import { reactive, toRaw } from 'vue'
 import { addressPart } from '@common/address-part'
 import { fileAddress } from '@common/addresses'
 import { asText } from '@common/heard'
@@ -27,6 +27,51 @@ import {
 } from './row-window'
 import { callWebApi } from './table'
 
+/** What a load has brought: nothing after a refusal, which its user has read, and no `data` where these stay as they are. */
+type Found = { data?: unknown } | undefined
+
+/** How data sets of one kind are loaded. */
+interface Load {
+  /** The rows that are wanted, where grids page them. */
+  windowOf?: typeof nextWindow | undefined
+  /** What decides the answer, where that is more than the parameters. */
+  sent?: ((params: unknown) => unknown) | undefined
+  find(question: Question): Found | Promise<Found>
+  /** Takes data that don't go into `remotedata`. */
+  keep?: (data: unknown) => void
+  fail(error: unknown, question: Question): unknown
+  /** Somebody waits for this very answer, and gets it also when there is a newer one. */
+  onData?: ((data?: unknown) => unknown) | undefined
+}
+
+/** The way of all data sets but lists: from their question to the page, or to whoever waits for them. */
+export async function loadData(host: DataHost, code: string, params: unknown, load: Load): Promise<void> {
+  const { windowOf, sent, find, keep, fail, onData } = load
+  // Timers ask nobody: they leave alone what is entered.
+  const leaving = isTimed(params) ? undefined : host.dataRules?.leaveRows?.(code)
+  if (leaving && !(await leaving)) return
+  const question = { ...ask(host, code, params, windowOf, sent?.(params)), isAwaited: Boolean(onData) }
+  let found: Found
+  try {
+    const answer = find(question)
+    // What is there at once can be read at once.
+    found = answer instanceof Promise ? await whileWaiting(host, code, question, answer) : answer
+    if (found && !question.isStale()) {
+      const hasData = 'data' in found
+      if (hasData && windowOf && needsOtherRows(host, code, question.window, found.data))
+        return await loadData(host, code, host.filterpara[code], load)
+      question.take()
+      if (keep) keep(found.data)
+      else if (hasData) host.remotedata[code] = answered(found.data)
+    }
+  } catch (error) {
+    return void fail(error, question)
+  } finally {
+    question.end()
+  }
+  if (found) onData?.(found.data)
+}
+
 /** Asks for a data set at its address, has its script make data of the reply and hands them on. */
 export async function loadAjaxData1(
   host: DataHost,
@@ -40,51 +85,25 @@ export async function loadAjaxData1(
     console.error(text, code)
     return toast.warning(text)
   }
-  const asked = params ?? untimed(dataSet.params)
-  const leaving = leaveRows(host, code, asked)
-  if (leaving && !(await leaving)) return
-  const run = ask(host, code, asked, dataSet.reqtype ? undefined : provenWindow)
-  const question = { ...run, isAwaited: Boolean(onData) }
-  try {
-    if (dataSet.url || dataSet.reqtype) await showAnswer(host, dataSet, question, onData)
-  } finally {
-    question.end()
-  }
-}
-
-async function showAnswer(
-  host: DataHost,
-  dataSet: AjaxDataSet,
-  question: Question,
-  onData?: (data: unknown) => void,
-): Promise<void> {
-  const code = dataSet.name
-  let received: unknown
-  try {
-    received = await whileWaiting(host, code, question, askAddress(dataSet, withWindow(question)))
-  } catch {
-    if (question.isStale()) return
-    // The request has written it to the log. Screens that refresh themselves would fill up with messages.
-    host.dataRules?.faults?.add(code)
-    dropOtherAnswer(host, code)
-    return
-  }
-  try {
-    const answer = await dataOf(host, dataSet, received, question)
-    if (!answer) return
-    const { data } = answer
-    if (!question.isStale()) {
-      const isOther = !dataSet.reqtype && needsOtherRows(host, code, question.window, data)
-      if (isOther) return await loadAjaxData1(host, code, host.filterpara[code], onData)
-      question.take()
-      host.remotedata[code] = answered(data)
-    }
-    onData?.(data)
-  } catch (error) {
-    console.error(code, dataSet.url, error)
-    const text = asText(say`ajax调用错误:${failureText(error)}`)
-    tellFault(host, code, () => tellRefusal(host, text), { question })
-  }
+  let hasAnswered = false
+  await loadData(host, code, params ?? untimed(dataSet.params), {
+    windowOf: dataSet.reqtype ? undefined : provenWindow,
+    async find(question) {
+      if (!dataSet.url && !dataSet.reqtype) return undefined
+      hasAnswered = false
+      const received = await askAddress(dataSet, withWindow(question))
+      hasAnswered = true
+      return dataOf(host, dataSet, received, question)
+    },
+    fail(error, question) {
+      // The request has written it to the log. Screens that refresh themselves would fill up with messages.
+      if (!hasAnswered) return tellFault(host, code, () => undefined, { question })
+      console.error(code, dataSet.url, error)
+      const text = asText(say`ajax调用错误:${failureText(error)}`)
+      tellFault(host, code, () => tellRefusal(host, text), { question })
+    },
+    onData,
+  })
 }
 
 export function askAddress(dataSet: AjaxDataSet, question: unknown): Promise<unknown> {
@@ -130,43 +149,34 @@ function convert(host: DataHost, { name, script }: AjaxDataSet, reply: unknown):
   return compileScript({ ...source, onCompileError: fail, onError: fail })?.(reply)
 }
 
-interface Caller {
-  /** Hears of any failure but a refusal, which else is thrown. */
-  onFailure?: (error: unknown, question: Question) => void
-  isAwaited?: boolean
-}
-
-/** Loads a user-defined data set and gives its rows; nothing after a refusal, which the user reads. */
-export async function loadUserDefDataAnsyc(
+/** Loads a data set that a designer has written as a query, with the parameters of its last load where none are given. */
+export const loadQuery = (
   host: DataHost,
   code: string,
-  params?: unknown,
-  caller: Caller = {},
-): Promise<unknown> {
-  const { onFailure, isAwaited = true } = caller
-  const { tellsTimers, refusal } = host.dataRules ?? {}
-  const asked = params ?? untimed(host.filterpara[code]) ?? {}
-  const leaving = leaveRows(host, code, asked)
-  if (leaving && !(await leaving)) return undefined
-  const run = ask(host, code, asked, nextWindow, host.dataRules?.withFilters?.(asked))
-  const question = { ...run, isAwaited }
-  const more = tellsTimers && isTimed(question.params) ? { sys_auto: '1' } : {}
-  try {
-    const answer = userDefRows(host, code, question, { more, refusal })
-    const rows = await whileWaiting(host, code, question, answer)
-    if (rows === undefined || question.isStale()) return rows
-    if (needsOtherRows(host, code, question.window, rows))
-      return await loadUserDefDataAnsyc(host, code, host.filterpara[code], caller)
-    question.take()
-    host.remotedata[code] = answered(rows)
-    return host.remotedata[code]
-  } catch (error) {
-    if (!onFailure) throw error
-    onFailure(error, question)
-    return undefined
-  } finally {
-    question.end()
-  }
+  params: unknown,
+  load: Pick<Load, 'keep' | 'fail' | 'onData'>,
+): Promise<void> =>
+  loadData(host, code, params ?? untimed(host.filterpara[code]) ?? {}, {
+    windowOf: nextWindow,
+    sent: host.dataRules?.withFilters,
+    async find(question) {
+      const rows = await userDefRows(host, code, question)
+      // Whoever waits for them may change them on the page.
+      return rows && { data: reactive(rows) }
+    },
+    ...load,
+  })
+
+/** The same for scripts, which get the rows; nothing after a refusal, which the user reads. */
+export async function loadUserDefDataAnsyc(host: DataHost, code: string, params?: unknown): Promise<unknown> {
+  let rows: unknown
+  await loadQuery(host, code, params, {
+    fail(error) {
+      throw error
+    },
+    onData: (data) => (rows = data),
+  })
+  return rows
 }
 
 const queryOperation = 'sysrun_userdefdata'
@@ -191,11 +201,12 @@ export async function userDefRows(
   host: DataHost,
   code: string,
   question: Pick<Question, 'params'> & Partial<Question>,
-  { more = {}, refusal = '' }: { more?: Params; refusal?: string | undefined } = {},
-): Promise<unknown> {
-  const query = { ...queryOf(host, code, question), ...more }
+): Promise<object | undefined> {
+  const { tellsTimers, refusal = '' } = host.dataRules ?? {}
+  const isTold = tellsTimers && isTimed(question.params)
+  const query = { ...queryOf(host, code, question), ...(isTold && { sys_auto: '1' }) }
   const reply = await asLoad(() => callOperation(queryOperation, query, ...timedCall(question.params)))
-  if (!isRefused(reply)) return reply.result ?? []
+  if (!isRefused(reply)) return (reply.result || []) as object
   // Whose session has ended is asked to sign in again.
   if (!reply.nosession) {
     tellFault(host, code, () => tellRefusal(host, refusal + (reply.msg ?? '')), { question })
@@ -212,10 +223,6 @@ export interface Question extends NamedRun {
   isAwaited?: boolean
 }
 
-/** Timers ask nobody: they leave alone what is entered. */
-export const leaveRows = (host: DataHost, code: string, params: unknown): Promise<boolean> | undefined =>
-  isTimed(params) ? undefined : host.dataRules?.leaveRows?.(code)
-
 /** The parameters for who finds the rows by them alone. */
 export function withWindow({ params, window }: Pick<Question, 'params' | 'window'>): unknown {
   return window && typeof (params ?? {}) === 'object' ? { ...window, ...(params as object | null) } : params
@@ -229,15 +236,12 @@ function loadsOf(host: DataHost): LatestByName {
   return ofHost
 }
 
-/**
- * Begins a load of a data set. The host remembers the parameters for the next one. `sent` are those that the server gets,
- * where filters add to them.
- */
-export function ask(
+/** Begins a load of a data set. The host remembers the parameters for the next one. */
+function ask(
   host: DataHost,
   code: string,
   params: unknown,
-  windowOf?: typeof nextWindow,
+  windowOf: Load['windowOf'],
   sent: unknown = params,
 ): Question {
   host.filterpara[code] = params
@@ -276,7 +280,7 @@ function dropOtherAnswer(host: DataHost, code: string): void {
 }
 
 /** Its grids show that they wait for the answer, but for one that nobody has asked for. */
-export async function whileWaiting<Answer>(
+async function whileWaiting<Answer>(
   host: DataHost,
   code: string,
   { params, isLatest }: Question,
