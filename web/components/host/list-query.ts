@@ -121,6 +121,8 @@ export function referQuery(host: Host, { control, dataSource, source, filter }: 
   return {
     ...Object.fromEntries(allFilters(host).map(({ name, value }) => ['referfilter_' + name, value])),
     ...filter,
+    // The rows that are here say nothing of those that are wanted.
+    shown: undefined,
     typeid: type,
     limit: rowLimit(control),
     start: rowOffset(control, filter),

@@ -6,6 +6,7 @@ import { say } from '@common/sentence'
 import type { Waiting } from '@common/wire/waiting'
 import { asMarkup } from '@/kit/escape'
 import { isTimed } from '@/lib/actions/data-sets'
+import { keepShown, tellPage, type PageState } from '@/lib/actions/row-window'
 import { answered, untilAnswered } from '@/lib/data-facts'
 import { decode } from '@/lib/encoding'
 import { uuid } from '@/lib/format/keys'
@@ -27,7 +28,7 @@ import {
   type ListPage,
 } from './list-loader'
 import { enteredRows, unstoredRows, withEntries } from './list-entries'
-import { holdsEntries, keepPage, keepSort, keptPage, leaveRows, tableOf } from './list-page'
+import { holdsEntries, keptPage, leaveRows, tableOf } from './list-page'
 import {
   decidingNames,
   firstOrder,
@@ -47,7 +48,7 @@ import { partsOn } from './parts'
 import { sumsName } from './record-names'
 
 /** What a data source was filtered with last. The conditions and the search text are kept encoded. */
-export interface ListFilter {
+export interface ListFilter extends Pick<PageState, 'shown'> {
   where?: string
   lockwhere?: string
   treewhere?: string
@@ -148,17 +149,9 @@ interface LastLoad {
   list: List
   options: ListOptions
   asked: Params
-  query: string
-  narrowing: string
   /** The values of the filters by then. */
   filters: Row
-  words: Params[string]
   unfollow(): void
-}
-
-interface ShownPage {
-  shownpage: number
-  pagesize: number
 }
 
 /** A grid or card with what its rows come from. */
@@ -198,14 +191,12 @@ function listsOf(host: Host, { isPortal }: ListRules): Lists {
   const loader = listLoader(host)
   /** What stands for the grids of the lists that have none. */
   const drawn = new Map<string, ListControl>()
-  /** By data source: the last load that was to be shown, its query as text, and the words that the query went by. */
+  /** By data source: the last load that was to be shown. */
   const lastLoads = new Map<string, LastLoad>()
   /** By data source: the last load that a required filter without a value holds up. */
   const heldUp = new Map<string, Pick<ListLoad, 'control' | 'options'>>()
   /** By data source: the order of the design, as long as nobody sorts the list. */
   const firstOrders = new Map<string, SortEntry[]>()
-  /** By data source: how the rows that are here were sorted, and which page they are, where the host pages them. */
-  const shownRows = new Map<string, { sort: SortEntry[] | undefined; page?: ShownPage }>()
 
   const controlNamed = (name: string): ListControl | undefined =>
     gridNamed(host, name) ?? host.cardControls.find((card) => card.name === name)
@@ -214,11 +205,6 @@ function listsOf(host: Host, { isPortal }: ListRules): Lists {
   function viewersOf({ control, dataSource }: Pick<List, 'control' | 'dataSource'>): Set<ListControl> {
     const cards = host.cardControls.filter((card) => shows(card, dataSource))
     return new Set<ListControl>([control, ...gridsOf(host, dataSource), ...cards])
-  }
-
-  function tellPage(list: Pick<List, 'control' | 'dataSource'>): void {
-    for (const viewer of viewersOf(list))
-      if (!pagesItself(viewer)) Object.assign(viewer, shownRows.get(list.dataSource)?.page)
   }
 
   function show(
@@ -231,9 +217,9 @@ function listsOf(host: Host, { isPortal }: ListRules): Lists {
     host.data[dataSource] = answered(data ?? [], totalCount)
     if (summary) host.data[sumsName(host, dataSource)] = summary
     const [start, limit] = [Number(query.start), Number(query.limit)]
-    const shownPage = { shownpage: start / limit + 1, pagesize: limit }
-    shownRows.set(dataSource, { sort, ...(!pagesItself(control) && { page: shownPage }) })
-    tellPage({ control, dataSource })
+    const shownPage = pagesItself(control) ? {} : { start: start / limit + 1, limit }
+    host.remotefilter[dataSource] = { ...keptFilter(host, dataSource), shown: { sort, ...shownPage } }
+    tellPage(shownPage, pagersOf({ control, dataSource }))
     for (const shown of viewersOf({ control, dataSource })) {
       shown.totalcount = Number(totalCount ?? 0)
       shown.narrowing = narrowingText(query)
@@ -249,15 +235,8 @@ function listsOf(host: Host, { isPortal }: ListRules): Lists {
     show(list, { ...query, start: 0 }, { data: untilAnswered([]), totalCount: 0, summary: {} }, sort)
   }
 
-  /** Whatever was asked for: the kept page and order are those of the rows that are here. */
-  function keepShown(list: List): void {
-    const shown = shownRows.get(list.dataSource)
-    if (!shown) return
-    keepSort(host, list.control, shown.sort)
-    if (!shown.page) return
-    keepPage(host, list.control, shown.page.shownpage)
-    tellPage(list)
-  }
+  const pagersOf = (list: Pick<List, 'control' | 'dataSource'>) =>
+    [...viewersOf(list)].filter((viewer) => !pagesItself(viewer))
 
   /** The rows of a control, when there is something to load into it. */
   function listOf(control: ListControl): List | undefined {
@@ -294,7 +273,7 @@ function listsOf(host: Host, { isPortal }: ListRules): Lists {
     }
     const obstacle = kind.obstacle(host, options)
     if (obstacle) {
-      if (isShown) keepShown(list)
+      if (isShown) keepShown(host, dataSource, pagersOf(list))
       if (isShown && missingInput(host)) holdUp(control, options)
       if (!isTimed(options)) toast.warning(asMarkup(obstacle))
       return undefined
@@ -303,13 +282,10 @@ function listsOf(host: Host, { isPortal }: ListRules): Lists {
     heldUp.delete(dataSource)
     const last = lastLoads.get(dataSource)
     // Pages that went by different names would overlap, and leave out other rows.
-    if (last && options.ispaging) query.columnwords = last.words
+    if (last && options.ispaging) query.columnwords = last.asked.columnwords
     last?.unfollow()
-    const unfollow = followNames(list, query)
-    const texts = { query: queryText(query), narrowing: narrowingText(query) }
     const filters = { ...host.form.filterdata }
-    const { columnwords: words } = query
-    lastLoads.set(dataSource, { list, options, asked: query, ...texts, filters, words, unfollow })
+    lastLoads.set(dataSource, { list, options, asked: query, filters, unfollow: followNames(list, query) })
     return query
   }
 
@@ -334,7 +310,7 @@ function listsOf(host: Host, { isPortal }: ListRules): Lists {
     const request = { operation: kind.operation, query, dataSource, control, isTimed: isTimed(options) }
     const page = await loader.load({ ...request, isPassedOver }).catch((error: unknown) => {
       if (loader.dropsOther(dataSource)) showNone(list, query, sort)
-      if (!loader.isOpen(dataSource)) keepShown(list)
+      if (!loader.isOpen(dataSource)) keepShown(host, dataSource, pagersOf(list))
       throw error
     })
     if (!page) return undefined
@@ -346,7 +322,7 @@ function listsOf(host: Host, { isPortal }: ListRules): Lists {
     const rows = withEntries(data ?? [], host.data[dataSource], known)
     show(list, query, { ...page, data: rows }, sort)
     // The page and the order that their user waits for stay kept.
-    if (!loader.isOpen(dataSource)) keepShown(list)
+    if (!loader.isOpen(dataSource)) keepShown(host, dataSource, pagersOf(list))
     return { bsuc: true }
   }
 
@@ -395,7 +371,7 @@ function listsOf(host: Host, { isPortal }: ListRules): Lists {
     if (isTimed(options) || !last || !holdsEntries(host, dataSource, host.data[dataSource])) return false
     const query = queryOf(last.list, options, nextFilter(keptFilter(host, dataSource), options))
     const isOtherPage = !pagesItself(control) && textOfPage(query) !== textOfPage(last.asked)
-    return narrowingText(query) !== last.narrowing || isOtherPage
+    return narrowingText(query) !== narrowingText(last.asked) || isOtherPage
   }
 
   /** Other rows come into these lists: whoever has entered something into theirs is asked first, and may keep the filter before. */
@@ -424,12 +400,12 @@ function listsOf(host: Host, { isPortal }: ListRules): Lists {
     if (!last) return
     const filter = keptFilter(host, dataSource)
     const query = queryOf(last.list, last.options, filter)
-    if (narrowingText(query) === last.narrowing) return
+    if (narrowingText(query) === narrowingText(last.asked)) return
     last.unfollow()
     lastLoads.delete(dataSource)
     loader.cancel(dataSource)
     showNone(last.list, query, filter.sort)
-    keepShown(last.list)
+    keepShown(host, dataSource, pagersOf(last.list))
   }
 
   /** A required filter holds up all lists, also those that it doesn't filter. */
@@ -496,7 +472,9 @@ function listsOf(host: Host, { isPortal }: ListRules): Lists {
     hasQueryChanged(dataSource) {
       const last = lastLoads.get(dataSource)
       if (!last) return heldUp.has(dataSource) && !missingInput(host)
-      return queryText(queryOf(last.list, last.options, keptFilter(host, dataSource))) !== last.query
+      return (
+        queryText(queryOf(last.list, last.options, keptFilter(host, dataSource))) !== queryText(last.asked)
+      )
     },
     reloadChangedLists() {
       for (const [dataSource, { list, options }] of lastLoads)

@@ -1,3 +1,4 @@
+import type { ControlDescriptor } from '@common/design'
 import { designedSort } from '@common/designed-sort'
 import { pageSize } from '@common/page-size'
 import type { DataHost } from './host'
@@ -56,15 +57,21 @@ function sortText(host: Host, code: string): string | undefined {
   return sort.length ? JSON.stringify(sort) : undefined
 }
 
+/** Pagers show the page that is here, whichever was asked for. */
+export function tellPage({ start, limit }: PageState, pagers: Iterable<ControlDescriptor>): void {
+  if (start) for (const pager of pagers) Object.assign(pager, { shownpage: start, pagesize: limit })
+}
+
 /** A load has ended, maybe without an answer: the kept page and order are those of the rows that are here. */
-export function keepShown(host: Host, code: string): void {
+export function keepShown(
+  host: Host,
+  code: string,
+  pagers = gridsOn(host, code).filter(({ pagetype }) => pagetype === 'remote'),
+): void {
   const state = stateOf(host, code)
-  const { shown } = state
-  if (!shown) return
-  keep(host, code, { ...state, ...shown })
-  for (const grid of gridsOn(host, code)) {
-    if (grid.pagetype === 'remote') Object.assign(grid, { shownpage: shown.start, pagesize: shown.limit })
-  }
+  if (!state.shown) return
+  keep(host, code, { ...state, ...state.shown })
+  tellPage(state.shown, pagers)
 }
 
 /** The same for who would take a window for something else: only those get one who have shown that they page. */
