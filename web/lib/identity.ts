@@ -1,12 +1,16 @@
 import { toRaw } from 'vue'
 
-const numbers = new WeakMap<object, number>()
+/** What is known of objects beside what they hold. It is made when somebody first asks, and goes with its object. */
+export function knownOf<Known>(make: (owner: object) => Known): (owner: object) => Known {
+  const known = new WeakMap<object, Known>()
+  return (owner) => {
+    const raw = toRaw(owner)
+    if (!known.has(raw)) known.set(raw, make(owner))
+    return known.get(raw) as Known
+  }
+}
+
 let last = 0
 
 /** The same number for a record wherever it is moved and whatever becomes of its keys: what is drawn for it moves along. */
-export function identityOf(record: object): number {
-  const raw = toRaw(record)
-  const number = numbers.get(raw) ?? ++last
-  numbers.set(raw, number)
-  return number
-}
+export const identityOf = knownOf(() => ++last)

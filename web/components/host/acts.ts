@@ -1,6 +1,7 @@
 import { asText } from '@common/heard'
 import type { NamedRequest } from '@common/request-names'
 import { say } from '@common/sentence'
+import { knownOf } from '@/lib/identity'
 import { alertBox } from '@/lib/messages'
 import { askEarlierAnswer, certain, Unknown } from '@/lib/request/earlier-answer'
 import { accepted } from '@/lib/request/operation'
@@ -25,15 +26,14 @@ interface Doubt {
 }
 
 /** Acts of which nobody could say whether they were done, by their page and what they were done to. */
-const doubts = new WeakMap<object, Map<string, Doubt>>()
+const doubtsOf = knownOf(() => new Map<string, Doubt>())
 
 /**
  * Does something once and gives what follows. As long as nobody can say whether an earlier act on the same was done,
  * nothing else is done to it. If it was, it stands, whatever the user has changed since, unless they have seen it.
  */
 export async function carryOut(page: object, on: string, act: Act): Promise<() => Promise<void>> {
-  const open = doubts.get(page) ?? new Map<string, Doubt>()
-  doubts.set(page, open)
+  const open = doubtsOf(page)
   const earlier = open.get(on)
   let sent = earlier?.act ?? act
   const letGo = holdPage()

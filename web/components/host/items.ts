@@ -1,5 +1,6 @@
-import { onScopeDispose, toRaw } from 'vue'
+import { onScopeDispose } from 'vue'
 import type { ControlDescriptor } from '@common/design'
+import { knownOf } from '@/lib/identity'
 import type { Row } from './host'
 
 /** A control on a page. All lines of a card share its descriptor, and scripts may give one a copy. */
@@ -15,15 +16,14 @@ export interface PageItem {
   takeCursor(stopsSave: boolean): void
 }
 
-const itemsOfHosts = new WeakMap<object, Set<PageItem>>()
+const itemsOf = knownOf(() => new Set<PageItem>())
 
 /** Called while an item is set up, also before the code of its control has come. */
 export function enterItem(host: object, item: PageItem): void {
-  const items = itemsOfHosts.get(toRaw(host)) ?? new Set()
-  itemsOfHosts.set(toRaw(host), items.add(item))
+  const items = itemsOf(host).add(item)
   onScopeDispose(() => items.delete(item))
 }
 
 /** The items on a host's page: those of the page itself, or those in the lines of its cards. */
 export const itemsOn = (host: object, areInLines: boolean): PageItem[] =>
-  [...(itemsOfHosts.get(toRaw(host)) ?? [])].filter(({ parentrow }) => Boolean(parentrow) === areInLines)
+  [...itemsOf(host)].filter(({ parentrow }) => Boolean(parentrow) === areInLines)

@@ -1,5 +1,6 @@
 import { onScopeDispose, shallowReactive, toRaw, watch } from 'vue'
 import type { ControlDescriptor } from '@common/design'
+import { knownOf } from '@/lib/identity'
 import type { Host } from './host'
 import type { Registries } from './registries'
 
@@ -10,14 +11,8 @@ import type { Registries } from './registries'
 
 type Registry = Exclude<keyof Registries, 'refergrid'>
 
-const partsOfHosts = new WeakMap<object, Set<Host>>()
-
 /** The parts on a host, in the order in which they came. */
-export function partsOn(host: object): Set<Host> {
-  const parts = partsOfHosts.get(toRaw(host)) ?? shallowReactive(new Set<Host>())
-  partsOfHosts.set(toRaw(host), parts)
-  return parts
-}
+export const partsOn = knownOf(() => shallowReactive(new Set<Host>()))
 
 /** For a part that is being made: it belongs to its host as long as it lives. */
 export function enterPart(part: Host): void {

@@ -3,6 +3,7 @@ import { isBlank } from '@common/blank'
 import { isOn } from '@common/design'
 import { splitFilterKey } from '@common/filter-key'
 import type { DataSetEntry } from '@common/wire/form'
+import { knownOf } from '@/lib/identity'
 import { wouldLose } from '@/lib/unsaved'
 import { dataSetCodes } from './filter-keys'
 import { askedValue } from './filter-meaning'
@@ -19,13 +20,11 @@ import { addressOf, isGivenToPart } from './portal/address'
  * stand alone.
  */
 
-const fillers = new WeakMap<object, Map<string, object>>()
+const fillersOf = knownOf(() => new Map<string, object>())
 
 /** Whether no other has filled a filter before: a part that is loaded again finds it as its user has left it. */
 export function isFirstToFill(host: Host, name: string): boolean {
-  const form = toRaw(host.form)
-  const known = fillers.get(form) ?? new Map<string, object>()
-  fillers.set(form, known)
+  const known = fillersOf(host.form)
   if (!known.has(name)) known.set(name, toRaw(host))
   return known.get(name) === toRaw(host)
 }

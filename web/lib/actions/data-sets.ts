@@ -1,4 +1,4 @@
-import { reactive, toRaw } from 'vue'
+import { reactive } from 'vue'
 import { addressPart } from '@common/address-part'
 import { fileAddress } from '@common/addresses'
 import { asText } from '@common/heard'
@@ -11,7 +11,8 @@ import { failureText, TransportError } from '../request/failure'
 import { accepted, callOperation } from '../request/operation'
 import { getRemotData } from '../request/script-forms'
 import { answered, untilAnswered } from '../data-facts'
-import { latestByName, type LatestByName, type NamedRun } from '../request/latest-by-name'
+import { knownOf } from '../identity'
+import { latestByName, type NamedRun } from '../request/latest-by-name'
 import { asLoad } from '../request/tracking'
 import { compileScript } from '../scripts/compile'
 import { server } from '../server'
@@ -228,13 +229,7 @@ export function withWindow({ params, window }: Pick<Question, 'params' | 'window
   return window && typeof (params ?? {}) === 'object' ? { ...window, ...(params as object | null) } : params
 }
 
-const loads = new WeakMap<object, LatestByName>()
-
-function loadsOf(host: DataHost): LatestByName {
-  const ofHost = loads.get(toRaw(host)) ?? latestByName(host.dataRules)
-  loads.set(toRaw(host), ofHost)
-  return ofHost
-}
+const loadsOf = knownOf((host) => latestByName((host as DataHost).dataRules))
 
 /** Begins a load of a data set. The host remembers the parameters for the next one. */
 function ask(

@@ -4,6 +4,7 @@ import { isOn, rowControls, type ControlDescriptor } from '@common/design'
 import { fieldOf } from '@common/fields/field'
 import { say, typed } from '@common/sentence'
 import { callOffUpload } from '@/lib/files'
+import { knownOf } from '@/lib/identity'
 import { toast } from '@/lib/messages'
 import { getLang } from '@/lib/translation'
 import { isClosedToApprover } from '../approval/step-rules'
@@ -28,15 +29,14 @@ export interface SentFile {
   row?: Row
 }
 
-const controls = new WeakMap<object, Set<UploadControl>>()
+const controlsOn = knownOf(() => new Set<UploadControl>())
 
 /** The upload controls on the page that hold files of the record, whatever names they share. */
-export const uploadsOf = (host: Host): UploadControl[] => [...(controls.get(toRaw(host)) ?? [])]
+export const uploadsOf = (host: Host): UploadControl[] => [...controlsOn(host)]
 
 /** Gives what ends the entry. */
 export function enterUpload(host: Host, control: UploadControl): () => void {
-  const known = controls.get(toRaw(host)) ?? new Set()
-  controls.set(toRaw(host), known.add(control))
+  const known = controlsOn(host).add(control)
   return () => known.delete(control)
 }
 
