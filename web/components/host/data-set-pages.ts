@@ -1,5 +1,5 @@
 import { pageSize } from '@common/page-size'
-import { storedRows } from '@/lib/actions/data-sets'
+import { isTimed, storedRows } from '@/lib/actions/data-sets'
 import { asLoad } from '@/lib/request/tracking'
 import type { PageState } from '@/lib/actions/row-window'
 import { sourceOf } from './bodies'
@@ -33,6 +33,9 @@ export function pageLoader(
   if (!load) return undefined
   const { DsCode: code } = found
   return async ({ start, sort, sys_auto }) => {
+    // As long as its user may stay, the page is that of the rows that are here.
+    const leaving = leaveEntries(host, code, isTimed({ sys_auto }))
+    if (leaving && !(await leaving)) return { bsuc: false, msg: '' }
     const kept = host.remotefilter[code] as PageState | undefined
     const page: PageState = {
       ...kept,
@@ -66,15 +69,23 @@ export async function isQueryStored(
   return !unstoredRows(enteredRows(host.remotedata[code]), rows as Row[]).length
 }
 
+/** Timers ask nobody: what the server has by now may go, and all else waits for its user. */
+async function leaveStored(host: Host, table: string, rows: unknown): Promise<boolean> {
+  const isStored = !host.tbrefs[table]?.editedCell && (await host.isListStored(table))
+  if (isStored) giveUpEntries(rows)
+  return isStored
+}
+
 /**
  * Before a load takes away rows with entries: whether their user lets them go. Scripts store what stands there, often in no
  * column of the query: one that has sent something before it loads has seen to that.
  */
-export function leaveEntries(host: Host, code: string): Promise<boolean> | undefined {
+export function leaveEntries(host: Host, code: string, isTimed: boolean): Promise<boolean> | undefined {
   const source = querySource(recordNames(host), code)
   const rows = host.remotedata[code]
   const table = tableOf(host, source)
   if (!table || !holdsEntries(host, source, rows)) return undefined
+  if (isTimed) return leaveStored(host, table, rows)
   const run = runNow() ?? latestRun()
   if (run?.hasSent) {
     giveUpEntries(rows)

@@ -96,7 +96,7 @@ const dataSetsOf = (
     underWay: new Set(),
     sourceOf: (code) => querySource(recordNames(host), code),
     withFilters: (params) => withFilters(host, params),
-    leaveRows: (code) => leaveEntries(host, code),
+    leaveRows: (code, isTimed) => leaveEntries(host, code, isTimed),
   },
 
   loadAjaxData: (code, parameters, onData) => loadAjaxData1(host, code, parameters, onData),

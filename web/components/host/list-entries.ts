@@ -32,8 +32,11 @@ function isStored(row: Row, now: Row): boolean {
  */
 export function unstoredRows(entered: readonly Row[], now: readonly Row[], key = 'keyid'): Row[] {
   const known = byKey(now, key)
+  // Queries may count all rows in each of them.
+  const isSameIn = (row: Row, other: Row) => (field: string) =>
+    field === 'zolva_totalcount' || isSame(row[field], other[field])
   const isAlike = (row: Row) => (other: Row) =>
-    isStored(row, other) && Object.keys(other).every((field) => isSame(row[field], other[field]))
+    isStored(row, other) && Object.keys(other).every(isSameIn(row, other))
   return entered.filter((row) => {
     const found = known ? known.get(textOf(row[key])) : now.find(isAlike(row))
     return !found || !isStored(row, found)

@@ -48,8 +48,7 @@ interface Load {
 /** The way of all data sets but lists: from their question to the page, or to whoever waits for them. */
 export async function loadData(host: DataHost, code: string, params: unknown, load: Load): Promise<void> {
   const { windowOf, sent, find, keep, fail, onData } = load
-  // Timers ask nobody: they leave alone what is entered.
-  const leaving = isTimed(params) ? undefined : host.dataRules?.leaveRows?.(code)
+  const leaving = host.dataRules?.leaveRows?.(code, isTimed(params))
   if (leaving && !(await leaving)) return
   const question = { ...ask(host, code, params, windowOf, sent?.(params)), isAwaited: Boolean(onData) }
   let found: Found

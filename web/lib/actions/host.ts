@@ -33,7 +33,7 @@ export interface DataRules extends LoadRules {
    * Before other rows take the place of those in which somebody has entered something that is stored nowhere: whether they
    * may. Nothing where there is nothing to ask.
    */
-  leaveRows?(code: string): Promise<boolean> | undefined
+  leaveRows?(code: string, isTimed: boolean): Promise<boolean> | undefined
 }
 
 /** What the data-set actions know of a host. */

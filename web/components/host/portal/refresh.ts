@@ -73,10 +73,10 @@ export function startRefreshing(host: Host, refreshes: readonly AutoRefresh[], i
   })
 }
 
-/** New rows would take away what somebody types into a cell, and those of a query what was entered. Lists keep that. */
+/** New rows would take away what somebody types into a cell, and the short load of a list what was entered. */
 const isTypedInto = (host: Host, name: string) =>
   gridsOf(host, name).some((grid) => host.tbrefs[grid.name]?.editedCell) ||
-  enteredRows(host.remotedata[name]).length > 0
+  (name in host.bodyitems && enteredRows(host.remotedata[name]).length > 0)
 
 /** Ends when its answer has come. */
 type Refresh = () => Promise<unknown>

@@ -508,3 +508,26 @@ test('a list that pages by itself keeps its entries when it is sorted, and asks 
   await settle()
   expect([counts(), vi.mocked(confirm).mock.calls.length]).toEqual([[5], 1])
 })
+
+test('a query whose user stays with their entries shows its page on, also to timers, until the server has them', async () => {
+  const { host, grids } = await open({}, 'userdef')
+  const [row] = host.remotedata.orders as [Row]
+  beginEntry(row).wrote(['page'])
+  Object.assign(row, { page: 'entered', sys_zolvaflag: '1' })
+  vi.mocked(confirm).mockResolvedValueOnce(false)
+  host.toPage(2, 'a')
+  await settle()
+  host.refreshList('a')
+  await settle()
+  expect([seen(grids[0]), row.page]).toEqual([[1, 10, 1], 'entered'])
+  expect(grids[0].boundRows[0]).toMatchObject({ page: 'entered' })
+  // A script has stored it, and loads nothing.
+  row.page = 1
+  server.numbers.splice(3, 1)
+  host.refreshList('a')
+  await settle()
+  expect(grids[0].boundRows.map(({ n }) => n)).toEqual([1, 2, 3, 5, 6, 7, 8, 9, 10, 11])
+  host.toPage(2, 'a')
+  await settle()
+  expect([seen(grids[0]), vi.mocked(confirm).mock.calls.length]).toEqual([[2, 10, 12], 1])
+})
