@@ -4,7 +4,7 @@ import type { RecordData } from '@common/wire/record'
 import { withBusy } from '@/lib/busy'
 import { alertBox, confirm, toast } from '@/lib/messages'
 import { accepted, callOperation } from '@/lib/request/operation'
-import { carryOut } from './acts'
+import { doOnce } from './acts'
 import { changeState, shownContent } from './approval/change-state'
 import { gridOf } from './bodies'
 import { busyOrAlert } from './busy-or-alert'
@@ -133,8 +133,7 @@ export const commands: FormFeature<Commands> = (host) => {
         done: () => onDeleted?.(),
       }
       if (isShown) return changeState(host, '努力处理中...', act)
-      const finish = await busyOrAlert('努力处理中...', () => carryOut(host, key, act))
-      await finish?.()
+      await doOnce('努力处理中...', host, key, act, busyOrAlert)
     },
 
     async copyVoucher(key, onCopied) {

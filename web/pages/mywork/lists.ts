@@ -9,7 +9,7 @@ import { accepted, callOperation } from '@/lib/request/operation'
 import { getSaid } from '@/lib/translation'
 import { followWaiting } from '@/lib/waiting'
 import type { HostFeature } from '@/components/host'
-import { carryOut, type Act } from '@/components/host/acts'
+import { doOnce, type Act } from '@/components/host/acts'
 import { isRefusal } from '@/components/host/approval/change-state'
 import { getSummary, workCodeOf, workKey, workKinds, type WorkGroup, type WorkItem } from './work'
 
@@ -196,17 +196,10 @@ export const workLists: HostFeature<WorkLists> = (host) => {
       for (const item of host.detailItem) item.bck = host.checkall
     },
 
-    async settle(text, tasks, act) {
-      const finish = await withBusy(text, async () => {
-        try {
-          return await carryOut(host, tasks, { ...act, done: () => undefined })
-        } catch (error) {
-          if (error instanceof TransportError || isRefusal(error)) void load(true).catch(console.warn)
-          throw error
-        }
-      })
-      await finish?.()
-      return finish !== undefined
+    settle(text, tasks, act) {
+      const failed = (error: unknown) =>
+        (error instanceof TransportError || isRefusal(error)) && load(true).catch(console.warn)
+      return doOnce(text, host, tasks, { ...act, done: () => undefined, failed })
     },
   }
 }

@@ -3,13 +3,12 @@ import { ownOpinions } from '@common/flow/opinions'
 import { parseRecord } from '@common/record-text'
 import { shortened } from '@common/shortened'
 import type { ApprovalReply } from '@common/wire/approval'
-import { withBusy } from '@/lib/busy'
 import { taskText, type ApprovalTask } from '@/lib/actions/flow'
 import { reloadAppTasks } from '@/lib/bridge'
 import { alertBox, toast } from '@/lib/messages'
 import { callOperation, Refusal } from '@/lib/request/operation'
 import { getLang, listed } from '@/lib/translation'
-import { carryOut } from '../acts'
+import { doOnce } from '../acts'
 import type { ApprovalPart, ApprovalState } from '../approval'
 import type { FormHost, Row } from '../host'
 import { isRefusal } from './change-state'
@@ -95,15 +94,9 @@ export const batchApproval = (host: FormHost) => {
         host.spvisible = false
         userdata.verysel = []
       }
-      const send = () =>
-        carryOut(host, tasksText(tasks), { ...act, done }).catch((error: unknown) => {
-          if (isRefusal(error)) host.refreshList(taskList)
-          throw error
-        })
-      const finish = await sending(() => withBusy('审批处理中...', send))
-      if (!finish) return
-      await finish()
-      toast.note('审批完毕')
+      const failed = (error: unknown) => isRefusal(error) && host.refreshList(taskList)
+      const send = () => doOnce('审批处理中...', host, tasksText(tasks), { ...act, done, failed })
+      if (await sending(send)) toast.note('审批完毕')
     },
 
     spClose() {

@@ -14,14 +14,9 @@ export const isRefusal = (error: unknown): boolean => error instanceof Refusal &
  */
 export async function changeState(host: Host, text: string, act: Act): Promise<void> {
   const { keyid } = host.data
-  const finish = await busyOrAlert(text, async () => {
-    try {
-      return await carryOut(host, keyid, { ...act, seen: host.record })
-    } catch (error) {
-      if (isRefusal(error) || (error instanceof Unknown && !error.request)) void host.readAgain?.()
-      throw error
-    }
-  })
+  const failed = (error: unknown) =>
+    (isRefusal(error) || (error instanceof Unknown && !error.request)) && host.readAgain?.()
+  const finish = await busyOrAlert(text, () => carryOut(host, keyid, { ...act, failed, seen: host.record }))
   if (!finish) return
   // The lists of tasks around the form hear it now, and not when their time comes.
   frameAround()?.hearNews()

@@ -1,12 +1,11 @@
 import { say, typed } from '@common/sentence'
 import { asMarkup } from '@/kit/escape'
-import { withBusy } from '@/lib/busy'
 import { uuid } from '@/lib/format/keys'
 import { confirm, toast } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import { getLang } from '@/lib/translation'
 import type { ApprovalPart } from '../approval'
-import { carryOut, type Act } from '../acts'
+import { doOnce, type Act } from '../acts'
 import { isEditing } from '../edits'
 import type { FormHost } from '../host'
 import { contentProblems } from '../record/checks'
@@ -74,8 +73,7 @@ export const submitting = (host: FormHost) => {
       if (!key) return toast.warning('单据数据不存在')
       await alone(async () => {
         const act = commission({ vo, formid, key, submit, urgent }, () => onDone?.())
-        const finish = await withBusy('努力处理中...', () => carryOut(host, key, act))
-        await finish?.()
+        await doOnce('努力处理中...', host, key, act)
       })
     },
 

@@ -1,7 +1,6 @@
-import { withBusy } from '@/lib/busy'
 import { encode } from '@/lib/encoding'
 import { toast } from '@/lib/messages'
-import { carryOut } from '../acts'
+import { doOnce } from '../acts'
 import { callOperation } from '@/lib/request/operation'
 import type { ApprovalPart } from '../approval'
 import type { FormHost } from '../host'
@@ -42,16 +41,8 @@ export const urging = (host: FormHost) =>
           toast.done('催办成功')
           host.urgingshow = false
         },
+        failed: (error: unknown) => isRefusal(error) && host.getApproveData(),
       }
-      const finish = await withBusy('努力处理中...', async () => {
-        try {
-          return await carryOut(host, `${record.cversion} ${record.cnodeid} ${record.copercode}`, act)
-        } catch (error) {
-          // Mostly somebody else has the record by now.
-          if (isRefusal(error)) void host.getApproveData()
-          throw error
-        }
-      })
-      await finish?.()
+      await doOnce('努力处理中...', host, `${record.cversion} ${record.cnodeid} ${record.copercode}`, act)
     },
   }) satisfies ApprovalPart
