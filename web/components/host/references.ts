@@ -8,7 +8,7 @@ import { isLine } from '@/lib/lines'
 import { toast } from '@/lib/messages'
 import { tellLimited } from '@/lib/typing'
 import { bodyOf, gridNamed, holdsRow, keyFieldOf } from './bodies'
-import type { BodyRow, FormHost, Host, FormFeature, Row } from './host'
+import type { BodyItem, BodyRow, FormHost, Host, FormFeature, Row } from './host'
 import { followDay, isOfTheDay } from './of-the-day'
 import { beginningRow, isHeadChanged } from './record/changes'
 import { checkLateDefaults, defaultOf, hasDefault } from './record/defaults'
@@ -18,7 +18,7 @@ import { beginEntry, momentsOf, newMoment } from './record/written'
 import { bodyReferences, headReferences, typedReference, type Reference } from './refer/reference-list'
 import { complete, type Completed, type Completion } from './refer/complete'
 import { pickedNow } from './refer/picked'
-import { askOnce, fillFrom, fillPicked, lookUp, referCondition, referPairs, type ReferRequest } from './refer'
+import { askOnce, fillPicked, lookUp, referCondition, referPairs, type ReferRequest } from './refer'
 
 /** Values that come from a row of a reference list. */
 export interface References {
@@ -86,30 +86,24 @@ export const references: FormFeature<References> = (host) => ({
   },
 
   async setBodyDefValue() {
-    const ask = askOnce(lookUp)
-    const defaults = Object.values(host.bodyitems).flatMap(({ items }) =>
-      bodyReferences(items, []).map(({ field, column, pairs, refertype }) => ({
-        items,
-        pairs,
-        find() {
-          const value = host.transLateValue(items[field]?.value)
-          return column && !isBlank(value) ? ask({ refertype, column, value, pairs }) : undefined
-        },
-      })),
-    )
-    // All at once. One may still bring the default of another, which is asked again then.
-    for (const { find } of defaults) void find()
     let isWhole = true
-    for (const { items, pairs, find } of defaults) {
-      const row = await find()
-      if (row === 'lost') isWhole = false
-      if (!row || typeof row === 'string' || Array.isArray(row)) continue
-      const values: Row = Object.fromEntries(Object.keys(items).map((name) => [name, undefined]))
-      for (const name of fillFrom(values, pairs, row)) {
-        const item = items[name]
-        if (item) item.value = values[name]
-      }
+    const ask = askOnce(async (question) => {
+      const found = await lookUp(question)
+      if (found === 'lost') isWhole = false
+      return found
+    })
+    const completeItems = (items: Record<string, BodyItem>) => {
+      const row: Row = Object.fromEntries(Object.entries(items).map(([name, { value }]) => [name, value]))
+      const references = bodyReferences(items, []).map((one) => ({ ...one, empties: () => [] }))
+      return complete(row, references, {
+        ask,
+        keyOf: (value) => host.transLateValue(value),
+        onWritten(written) {
+          for (const name of written) if (items[name]) items[name].value = row[name]
+        },
+      })
     }
+    await Promise.all(Object.values(host.bodyitems).map(({ items }) => completeItems(items)))
     return isWhole
   },
   setAppReferData() {},
