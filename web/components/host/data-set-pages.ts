@@ -57,14 +57,18 @@ export function pageLoader(
   }
 }
 
-/** Whether the server has all that was entered into the rows of a query. Only those can be asked without being shown. */
+/** Whether the rows of a data set can be asked for without being shown: of those that designers write, a query's alone. */
+export const canAskRows = ({ dsconfig }: Host, code: string): boolean =>
+  dsconfig.some(({ DsCode, DataType }) => DsCode === code && DataType === 'userdef')
+
+/** Whether the server has all that was entered into the rows of a query. */
 export async function isQueryStored(
   host: Host,
   control: ListControl | undefined,
   timeout: number,
 ): Promise<boolean> {
-  const { DsCode: code, DataType } = (control && dataSetOf(host, control)) ?? {}
-  if (!code || DataType !== 'userdef') return false
+  const { DsCode: code } = (control && dataSetOf(host, control)) ?? {}
+  if (!code || !canAskRows(host, code)) return false
   const rows = await storedRows(host, code, timeout)
   return !unstoredRows(enteredRows(host.remotedata[code]), rows as Row[]).length
 }
@@ -85,7 +89,7 @@ export function leaveEntries(host: Host, code: string, isTimed: boolean): Promis
   const rows = host.remotedata[code]
   const table = tableOf(host, source)
   if (!table || !holdsEntries(host, source, rows)) return undefined
-  if (isTimed) return leaveStored(host, table, rows)
+  if (isTimed) return canAskRows(host, code) ? leaveStored(host, table, rows) : undefined
   const run = runNow() ?? latestRun()
   if (run?.hasSent) {
     giveUpEntries(rows)

@@ -1,6 +1,7 @@
 import { onScopeDispose, toRaw } from 'vue'
 import { isOn, type ControlDescriptor } from '@common/design'
 import { gridsOf, sourceOf } from '../bodies'
+import { canAskRows } from '../data-set-pages'
 import type { Host, Row } from '../host'
 import { definitionsOf, loaderOf, type Definition } from '../load/data-sets'
 import { computedParameters } from './data-sets'
@@ -73,10 +74,10 @@ export function startRefreshing(host: Host, refreshes: readonly AutoRefresh[], i
   })
 }
 
-/** New rows would take away what somebody types into a cell, and the short load of a list what was entered. */
+/** New rows would take away what somebody types into a cell, or has entered where nobody can ask whether it is stored. */
 const isTypedInto = (host: Host, name: string) =>
   gridsOf(host, name).some((grid) => host.tbrefs[grid.name]?.editedCell) ||
-  (name in host.bodyitems && enteredRows(host.remotedata[name]).length > 0)
+  (!canAskRows(host, name) && enteredRows(host.remotedata[name]).length > 0)
 
 /** Ends when its answer has come. */
 type Refresh = () => Promise<unknown>
