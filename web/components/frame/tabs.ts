@@ -15,6 +15,8 @@ type TabOperations = Tabs & Pick<Frame, 'openTab' | 'removeTab' | 'nameTab'>
 const remembered = 5
 /** Milliseconds after which a slow page no longer keeps other functions from opening. */
 const patience = 15_000
+/** Milliseconds after which the menu of a tab goes by itself. */
+const menuLifetime = 3000
 const question = '单据未保存，是否关闭?'
 
 /** The tab that no close button closes. */
@@ -111,6 +113,8 @@ export function tabs(frame: Frame): TabOperations {
     startLoading(tab)
   }
 
+  let menuTimer: ReturnType<typeof setTimeout> | undefined
+
   return {
     tabs: [],
     tabname: lastingTab,
@@ -146,9 +150,12 @@ export function tabs(frame: Frame): TabOperations {
     showTabMenu(tabId) {
       frame.curtabcode = tabId
       frame.contextMenuVisible = true
+      clearTimeout(menuTimer)
+      menuTimer = setTimeout(frame.hideTabMenu, menuLifetime)
     },
 
     hideTabMenu() {
+      clearTimeout(menuTimer)
       frame.contextMenuVisible = false
     },
 

@@ -1,14 +1,7 @@
 import type { FlowGraph, FlowLink, FlowNode } from '@common/flow/graph'
+import type { MenuEntry } from '@/components/shared/dropdown/PointMenu.vue'
 
 export type Point = [x: number, y: number]
-
-/** An entry of a canvas's menu. */
-export interface MenuEntry {
-  label: string
-  hidden?: boolean
-  disabled?: boolean
-  run(): unknown
-}
 
 /** Made when a menu opens. A group without entries draws nothing. */
 export interface CanvasMenus<NodeMeta, LinkMeta> {
