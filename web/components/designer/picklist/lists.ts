@@ -1,21 +1,43 @@
 import type { GridColumn, TableDescriptor } from '@common/design'
 import type { PickListName } from '@common/operations/designing'
+import { parseRecord } from '@common/record-text'
+import type { OpReply } from '@common/reply'
+import { accepted, callOperation } from '@/lib/request/operation'
 
-/** A list of the platform from which designers pick one row. */
+export type PickedRow = Record<string, unknown>
+
+interface Found {
+  rows: PickedRow[]
+  /** Fit the filter, on all pages. */
+  total: number
+}
+
+/** A list of the platform from which designers pick. */
 export interface PickListOptions {
-  operation: PickListName
+  title: string
+  /** Gives one of its pages. */
+  ask(filter: string, page: number, size: number): Promise<Found>
   /** The rows that are asked for at a time. */
   size: number
+  /** The first answer holds all: who looks for others narrows them down. */
+  isWhole?: boolean
+  /** Any number of rows are ticked, in place of one that is clicked. */
+  isSeveral?: boolean
   /** Names the grid; with a key each user keeps an own layout of its columns. */
   name: string
   key?: string
-  /** The first rows are all: who looks for others narrows them down. */
-  isShort?: boolean
   cols: readonly (readonly [field: string, label: string, width: number | string])[]
 }
 
+const designed = (operation: PickListName) => async (filter: string, pnum: number, psize: number) => {
+  const { result } = accepted(await callOperation(operation, { psize, pnum, filter }))
+  const found = parseRecord<{ Items?: PickedRow[]; PageCount?: unknown } | null>(result)
+  return { rows: found?.Items ?? [], total: Number(found?.PageCount ?? 0) }
+}
+
 export const dataModels: PickListOptions = {
-  operation: 'sysrun_getdmlist',
+  title: '数据模型选择',
+  ask: designed('sysrun_getdmlist'),
   size: 20,
   name: 'modeltable',
   key: 'dsmodeltable',
@@ -26,7 +48,8 @@ export const dataModels: PickListOptions = {
 }
 
 export const dataLists: PickListOptions = {
-  operation: 'sysrun_getdatalistlist',
+  title: '数据列表选择',
+  ask: designed('sysrun_getdatalistlist'),
   size: 100,
   name: 'listtable',
   key: 'dslistconfig',
@@ -37,7 +60,8 @@ export const dataLists: PickListOptions = {
 }
 
 export const references: PickListOptions = {
-  operation: 'sysrun_getreferlist',
+  title: '参照对象选择',
+  ask: designed('sysrun_getreferlist'),
   size: 100,
   name: 'refertable',
   key: 'dsrefertable',
@@ -48,7 +72,8 @@ export const references: PickListOptions = {
 }
 
 export const referForms: PickListOptions = {
-  operation: 'sysrun_getreferformlist',
+  title: '参照窗体选择',
+  ask: designed('sysrun_getreferformlist'),
   size: 100,
   name: 'refertable',
   cols: [
@@ -56,6 +81,63 @@ export const referForms: PickListOptions = {
     ['title', '窗体名称', 300],
     ['reftype', '参照类型', 300],
   ],
+}
+
+function listed(reply: OpReply<{ data?: PickedRow[]; count?: number }>): Found {
+  const { result } = accepted(reply)
+  const rows = result?.data ?? []
+  return { rows, total: Number(result?.count ?? rows.length) }
+}
+
+/** Page by page. */
+export const people: PickListOptions = {
+  title: '人员选择',
+  ask: async (cond, page, psize) =>
+    listed(await callOperation('sysrun_getpersonjson', { depcode: '', cond, page, psize })),
+  size: 100,
+  isSeveral: true,
+  name: 'persontable',
+  cols: [
+    ['copercode', '人员编号', '40%'],
+    ['copername', '人员名称', '60%'],
+  ],
+}
+
+export const allPeople: PickListOptions = { ...people, size: 100_000, isWhole: true }
+
+export const positions: PickListOptions = {
+  title: '职位选择',
+  ask: async (filter) => listed(await callOperation('sysrun_getposition', { filter })),
+  size: 100,
+  isWhole: true,
+  isSeveral: true,
+  name: 'roletable',
+  cols: [
+    ['cposcode', '职位编号', '40%'],
+    ['cposname', '职位名称', '60%'],
+  ],
+}
+
+export const roles: PickListOptions = {
+  title: '角色选择',
+  ask: async (filter) => listed(await callOperation('sysrun_getgroup', { filter })),
+  size: 100,
+  isWhole: true,
+  isSeveral: true,
+  name: 'grouptable',
+  cols: [
+    ['cgroupcode', '角色编号', '40%'],
+    ['cgroupname', '角色名称', '60%'],
+  ],
+}
+
+const ticks = { coltype: 'selection', width: 50, align: 'center', headeralign: 'center', visible: true }
+
+/** The grid of a list whose rows are ticked. */
+export function tickedGridOf(options: PickListOptions): TableDescriptor {
+  const grid = gridOf(options)
+  // The dialog stays where it is while the filter changes.
+  return { ...grid, mobiletype: 'table', lockheight: '1', cols: [ticks, ...grid.cols] }
 }
 
 export function gridOf({

@@ -48,12 +48,12 @@ export function noticeRows(conditioned: Conditioned, page: ProcessPage): PanelRo
     { label: '通知人', path: 'pertype', editor: buttons(['1', '人员'], ['2', '职位'], ['3', '指定条件']) },
     {
       path: 'personlist',
-      editor: chosen(personName, '添加人员', () => page.selPerson(), conditioned === 'person'),
+      editor: chosen(personName, '添加人员', () => (page.personVisible = true), conditioned === 'person'),
       when: is('pertype', '1'),
     },
     {
       path: 'rolelist',
-      editor: chosen(positionName, '添加职位', () => page.selRole(), conditioned === 'position'),
+      editor: chosen(positionName, '添加职位', () => (page.roleVisible = true), conditioned === 'position'),
       when: is('pertype', '2'),
     },
     { ...conditionRow, when: is('pertype', '3') },

@@ -1,9 +1,9 @@
-import { people, positions, roles, type PickerKind } from '../../pickers/kinds'
+import { allPeople, positions, roles, type PickListOptions } from '@/components/designer/picklist/lists'
 
 /** A list of approvers in a node's settings. */
 export interface ApproverList {
   path: string
-  picker: PickerKind
+  picker: PickListOptions
   add: string
   /** Nobody stands there twice. */
   isUnique: boolean
@@ -14,7 +14,7 @@ export interface ApproverList {
 
 export const chosenPeople: ApproverList = {
   path: 'data.veryperson',
-  picker: people,
+  picker: allPeople,
   add: '添加人员1',
   isUnique: false,
   empties: 'data.veryrole',
