@@ -59,6 +59,12 @@ export interface CanvasSlots {
   }): unknown
 }
 
-export function defineDesign(design: ControlDesign): ControlDesign {
-  return design
+/** Its defaults need not name their type. */
+export function defineDesign({ type, variants = {}, ...design }: ControlDesign): ControlDesign {
+  const typed = (defaults: ControlDescriptor) => ({ defaults: { type, ...defaults } })
+  const typedVariants = Object.entries(variants).map(([designer, { defaults, ...variant }]) => [
+    designer,
+    { ...variant, ...(defaults && typed(defaults)) },
+  ])
+  return { ...design, type, ...typed(design.defaults), variants: Object.fromEntries(typedVariants) }
 }

@@ -3,8 +3,8 @@ import type { DesignVariant } from '@/components/designer/core/control-design'
 
 type Options = Record<string, unknown>
 
-const offered = ({ type, title, icon }: ControlDescriptor, options: Options, more: ControlDescriptor) => ({
-  defaults: { type, title, icon, name: '', display: '', ...more, options },
+const offered = ({ title, icon }: ControlDescriptor, options: Options, more: ControlDescriptor) => ({
+  defaults: { title, icon, name: '', display: '', ...more, options },
 })
 
 /** An input as the palette of portal pages offers it: its title has a colour, and its place and field are open. */

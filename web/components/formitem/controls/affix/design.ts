@@ -6,7 +6,6 @@ import AffixPreview from './AffixPreview.vue'
 export const affix = defineDesign({
   type: 'affix',
   defaults: {
-    type: 'affix',
     title: '固钉',
     icon: 'icon iconfont qelu-common-suo',
     name: '',

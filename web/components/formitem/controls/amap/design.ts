@@ -113,7 +113,6 @@ const events: readonly EventRow[] = [
 export const amap = defineDesign({
   type: 'amap',
   defaults: {
-    type: 'amap',
     title: '地图',
     icon: 'icon iconfont qelu-RectangleCopy211',
     visible: true,

@@ -23,7 +23,6 @@ const format: PanelRow = {
 export const capsule = defineDesign({
   type: 'capsule',
   defaults: {
-    type: 'capsule',
     title: '胶囊图',
     width: '100%',
     height: '260px',
@@ -48,7 +47,6 @@ export const capsule = defineDesign({
 export const scrollranking = defineDesign({
   type: 'scrollranking',
   defaults: {
-    type: 'scrollranking',
     title: '轮播排名',
     datasource: '',
     rownum: 5,
@@ -81,7 +79,6 @@ const clickEvent: EventRow = {
 export const scrolltable = defineDesign({
   type: 'scrolltable',
   defaults: {
-    type: 'scrolltable',
     title: '轮播表',
     width: '100%',
     height: '420px',

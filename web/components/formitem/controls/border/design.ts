@@ -70,7 +70,6 @@ const rows: readonly PanelRow[] = [
 export const border = defineDesign({
   type: 'border',
   defaults: {
-    type: 'border',
     title: '边框',
     bordertype: 1,
     text: '边框',

@@ -51,7 +51,6 @@ const portalRows: readonly PanelRow[] = [
 ]
 
 const defaults = {
-  type: 'btngroup',
   title: '按钮组',
   icon: 'icon iconfont qelu-common-fenzuguanli',
   size: 'mini',

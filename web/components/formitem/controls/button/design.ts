@@ -124,7 +124,6 @@ const screenRows: readonly PanelRow[] = [
 ]
 
 const defaults = {
-  type: 'button',
   title: '按钮',
   icon: 'icon iconfont qelu-common-biaodanzujian-anniu',
   name: '',

@@ -162,7 +162,6 @@ const portalEvents: readonly EventRow[] = [
 ]
 
 const look = {
-  type: 'calendar',
   title: '日历',
   icon: 'icon iconfont qelu-common-liebiao',
   name: '',

@@ -232,7 +232,6 @@ const events: readonly EventRow[] = [
 ]
 
 const defaults = {
-  type: 'card',
   title: '卡片',
   icon: 'icon iconfont qelu-common-yinhangqia-xianxing',
   name: '',
@@ -246,7 +245,6 @@ const defaults = {
 }
 
 const screenDefaults = {
-  type: 'card',
   title: '卡片',
   shadow: 'never',
   width: '100%',

@@ -49,7 +49,6 @@ const events: readonly EventRow[] = [
 ]
 
 const defaults = {
-  type: 'cardmenu',
   title: '卡片菜单',
   icon: 'icon iconfont qelu-common-icon_wangye',
   name: '',

@@ -115,7 +115,6 @@ const screenRows: readonly PanelRow[] = [
 const events: readonly EventRow[] = [{ key: 'clickevent', label: '点击事件', title: '点击事件,参数:item' }]
 
 const look = {
-  type: 'carousel',
   title: '走马灯',
   icon: 'icon iconfont qelu-common-guochengjiankong-duopingxianshi',
   name: '',

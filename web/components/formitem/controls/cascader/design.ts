@@ -13,7 +13,6 @@ const levels: readonly PanelRow[] = [
 const { states } = noBox
 
 const defaults = {
-  type: 'cascader',
   title: '下拉级联',
   icon: 'icon iconfont qelu-common-biaodanzujian-xialakuang',
   name: '',

@@ -56,7 +56,6 @@ const groupOnPages = (remote: PanelRow) =>
   })
 
 const radioDefaults = {
-  type: 'radiogroup',
   title: '单选组',
   icon: 'icon iconfont qelu-common-xingzhuang-tuoyuanxing',
   name: '',
@@ -145,7 +144,6 @@ const tickedDefault = {
 }
 
 const checkDefaults = {
-  type: 'checkbox',
   title: '选择框',
   icon: 'icon iconfont qelu-common-kongjianyixuan',
   name: '',
@@ -167,7 +165,6 @@ export const checkbox = defineDesign({
 })
 
 const checksDefaults = {
-  type: 'checkboxgroup',
   title: '多选组',
   icon: 'icon iconfont qelu-common-kongjianyixuan',
   name: '',
@@ -193,7 +190,6 @@ export const checkboxgroup = defineDesign({
 })
 
 const switchDefaults = {
-  type: 'switch',
   title: '开关',
   icon: 'icon iconfont qelu-common-gongyezujian-kaiguan',
   name: '',

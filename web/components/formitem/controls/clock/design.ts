@@ -76,7 +76,7 @@ const look = {
 }
 
 const defaults = { icon: 'icon iconfont qelu-RectangleCopy211', ...look, options: {} }
-const clockNames = { type: 'clock', title: '数字时钟', text: '数字时钟' }
+const clockNames = { title: '数字时钟', text: '数字时钟' }
 const clockDefaults = { ...clockNames, ...defaults }
 
 export const clock = defineDesign({
@@ -97,7 +97,6 @@ export const clock = defineDesign({
 export const timer = defineDesign({
   type: 'timer',
   defaults: {
-    type: 'timer',
     title: '倒计时',
     text: '倒计时',
     visible: true,

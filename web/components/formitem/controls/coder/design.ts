@@ -30,7 +30,6 @@ const rows: readonly PanelRow[] = [
 export const coder = defineDesign({
   type: 'coder',
   defaults: {
-    type: 'coder',
     title: '代码编写',
     icon: 'icon iconfont el-icon-tickets',
     name: '',

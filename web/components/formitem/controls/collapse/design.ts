@@ -26,7 +26,6 @@ const rows: readonly PanelRow[] = [
 ]
 
 const look = {
-  type: 'collapse',
   title: '折叠面板',
   icon: 'icon iconfont qelu-common-liebiao',
   accordion: false,

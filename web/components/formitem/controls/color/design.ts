@@ -5,7 +5,6 @@ import { formField, inputRows } from '../../design/input-rows'
 export const color = defineDesign({
   type: 'color',
   defaults: {
-    type: 'color',
     title: '取色器',
     icon: 'icon iconfont qelu-common-biaodanzujian-shurukuang',
     name: '',

@@ -14,7 +14,6 @@ const events: readonly EventRow[] = [
 export const comment = defineDesign({
   type: 'comment',
   defaults: {
-    type: 'comment',
     title: '评论组件',
     icon: 'icon iconfont qelu-common-yinhangqia-xianxing',
     name: '',

@@ -81,7 +81,6 @@ const portalRows: readonly PanelRow[] = [
 export const container = defineDesign({
   type: 'container',
   defaults: {
-    type: 'container',
     title: '页面容器',
     icon: 'icon iconfont  icon iconfont qelu-common-mobankuangjia-xianxing',
     visible: true,

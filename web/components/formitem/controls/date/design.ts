@@ -26,7 +26,6 @@ const disabledEvent: EventRow = {
 }
 
 const dateDefaults = {
-  type: 'date',
   title: '日期',
   icon: 'icon iconfont qelu-common-rili-xianxing-xi',
   name: '',
@@ -55,7 +54,6 @@ export const date = defineDesign({
 })
 
 const datetimeDefaults = {
-  type: 'datetime',
   title: '日期时间',
   icon: 'icon iconfont icon-time',
   name: '',

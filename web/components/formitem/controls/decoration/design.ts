@@ -24,7 +24,6 @@ const isBound = on('isbind')
 export const decoration = defineDesign({
   type: 'decoration',
   defaults: {
-    type: 'decoration',
     title: '装饰',
     width: '100%',
     height: '60px',

@@ -11,7 +11,6 @@ const templateNote =
 export const digital = defineDesign({
   type: 'digital',
   defaults: {
-    type: 'digital',
     title: '翻牌器',
     width: '100%',
     height: '120px',

@@ -12,7 +12,6 @@ const rows: readonly PanelRow[] = [
 ]
 
 const look = {
-  type: 'divider',
   title: '分割线',
   icon: 'icon iconfont qelu-common-ditu-youxia-suofang',
   name: '',

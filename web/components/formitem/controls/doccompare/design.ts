@@ -19,7 +19,6 @@ const events: readonly EventRow[] = [
 export const doccompare = defineDesign({
   type: 'doccompare',
   defaults: {
-    type: 'doccompare',
     title: '文档比对',
     icon: 'icon el-icon-finished',
     name: '',

@@ -61,7 +61,6 @@ const events: readonly EventRow[] = [
 export const dropdownbtn = defineDesign({
   type: 'dropdownbtn',
   defaults: {
-    type: 'dropdownbtn',
     title: '下拉按钮',
     icon: 'icon iconfont qelu-common-biaodanzujian-anniu',
     name: '',

@@ -32,7 +32,6 @@ const events: readonly EventRow[] = [
 export const esign = defineDesign({
   type: 'esign',
   defaults: {
-    type: 'esign',
     title: '签名',
     icon: 'icon iconfont el-icon-tickets',
     name: '',

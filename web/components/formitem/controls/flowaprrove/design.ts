@@ -5,7 +5,6 @@ import { placed } from '../placed'
 export const flowaprrove = defineDesign({
   type: 'flowaprrove',
   defaults: {
-    type: 'flowaprrove',
     title: '审批组件',
     icon: 'icon iconfont qelu-common-icon_wangye',
     name: '',

@@ -17,7 +17,6 @@ const rows: readonly PanelRow[] = [
 export const flowurgent = defineDesign({
   type: 'flowurgent',
   defaults: {
-    type: 'flowurgent',
     title: '提交选项',
     icon: 'icon iconfont qelu-common-liebiao',
     name: '',

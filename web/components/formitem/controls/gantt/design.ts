@@ -91,7 +91,6 @@ const events: readonly EventRow[] = [
 ]
 
 const defaults = {
-  type: 'gantt',
   title: '甘特图',
   icon: 'icon iconfont qelu-common-liebiao',
   name: '',

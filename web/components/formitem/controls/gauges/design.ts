@@ -48,7 +48,6 @@ const place = { position: 'relative', left: '', top: '', right: '', fontsize: ''
 export const percentguage = defineDesign({
   type: 'percentguage',
   defaults: {
-    type: 'percentguage',
     title: '百分比圆环',
     text: '圆环',
     fontcolor: '#1ed3e5',
@@ -100,7 +99,6 @@ export const percentguage = defineDesign({
 export const circle = defineDesign({
   type: 'circle',
   defaults: {
-    type: 'circle',
     title: '圆环',
     text: '圆环',
     fontcolor: '#fff',
@@ -141,7 +139,6 @@ export const circle = defineDesign({
 export const ring = defineDesign({
   type: 'ring',
   defaults: {
-    type: 'ring',
     title: '动态环图',
     datasource: '',
     radius: '50%',
@@ -180,7 +177,6 @@ const poolBinding: readonly PanelRow[] = [
 export const percent = defineDesign({
   type: 'percent',
   defaults: {
-    type: 'percent',
     title: '进度池',
     width: '100%',
     height: '120px',
@@ -212,7 +208,6 @@ export const percent = defineDesign({
 export const water = defineDesign({
   type: 'water',
   defaults: {
-    type: 'water',
     title: '水位图',
     width: '100%',
     shape: 'round',

@@ -5,7 +5,6 @@ import IconPreview from './IconPreview.vue'
 export const icon = defineDesign({
   type: 'icon',
   defaults: {
-    type: 'icon',
     title: '图标',
     icon: 'icon iconfont el-icon-view',
     name: '',

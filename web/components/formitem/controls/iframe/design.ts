@@ -18,7 +18,6 @@ const screenRows: readonly PanelRow[] = [
 ]
 
 const defaults = {
-  type: 'iframe',
   title: 'IFrame',
   icon: 'icon iconfont qelu-common-yinhangqia-xianxing',
   name: '',

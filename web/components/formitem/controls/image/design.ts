@@ -131,7 +131,6 @@ const screenRows: readonly PanelRow[] = [
 ]
 
 const look = {
-  type: 'image',
   title: '图片',
   icon: 'icon iconfont qelu-common-tupian1',
   name: '',
@@ -150,7 +149,6 @@ const options = {
 }
 
 const screenDefaults = {
-  type: 'image',
   title: '图片',
   text: '图片',
   height: '100px',

@@ -5,7 +5,6 @@ import { text } from '@/components/designer/panel/rows'
 export const imgmenu = defineDesign({
   type: 'imgmenu',
   defaults: {
-    type: 'imgmenu',
     title: '图片导航',
     icon: 'icon iconfont qelu-common-liebiao',
     name: '',

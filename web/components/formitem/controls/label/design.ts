@@ -40,7 +40,6 @@ const clickEvent: EventRow = {
 }
 
 const defaults = {
-  type: 'label',
   title: '文本',
   icon: 'icon iconfont qelu-common-xingzhuang-wenzi',
   name: '',
@@ -127,7 +126,6 @@ const screenRows: readonly PanelRow[] = [
 ]
 
 const screenDefaults = {
-  type: 'label',
   title: '文本',
   text: '文本内容',
   fontcolor: '#fff',

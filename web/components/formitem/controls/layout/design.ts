@@ -109,7 +109,6 @@ const screenRows: readonly PanelRow[] = [
 ]
 
 const defaults = {
-  type: 'layout',
   title: '等分网格',
   icon: 'icon iconfont qelu-common-icon_yingyongguanli',
   justify: '',

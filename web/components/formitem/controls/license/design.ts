@@ -16,7 +16,6 @@ const rows: readonly PanelRow[] = [
 export const license = defineDesign({
   type: 'license',
   defaults: {
-    type: 'license',
     title: '授权书',
     icon: 'icon iconfont qelu-common-yinhangqia-xianxing',
     name: '',

@@ -7,7 +7,6 @@ import Link from './Link.vue'
 export const link = defineDesign({
   type: 'link',
   defaults: {
-    type: 'link',
     title: '超链接',
     icon: 'icon iconfont qelu-common-biaodanzujian-anniu',
     name: '',

@@ -41,7 +41,6 @@ const events: readonly EventRow[] = [
 export const login = defineDesign({
   type: 'login',
   defaults: {
-    type: 'login',
     title: '登录组件',
     icon: 'icon iconfont qelu-common-hezuohuobanmiyueguanli',
     name: '',

@@ -80,7 +80,6 @@ const otherRegion = '调用 _this.setAreaName(地名) 可切换显示的地区'
 export const map = defineDesign({
   type: 'map',
   defaults: {
-    type: 'map',
     title: '地图',
     text: '地图',
     defcolor: '#ccc',

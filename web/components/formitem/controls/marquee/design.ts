@@ -75,8 +75,8 @@ const look = {
 
 export const marquee = defineDesign({
   type: 'marquee',
-  defaults: { type: 'marquee', title: '跑马灯', icon: 'icon iconfont qelu-RectangleCopy200', ...look },
-  variants: { screen: { defaults: { type: 'marquee', title: '跑马灯', ...look } } },
+  defaults: { title: '跑马灯', icon: 'icon iconfont qelu-RectangleCopy200', ...look },
+  variants: { screen: { defaults: { title: '跑马灯', ...look } } },
   preview: { frame: 'grid' },
   rows: { portal: rows, screen: rows.filter((row) => row !== fixedName) },
 })

@@ -61,7 +61,6 @@ const portalRows: readonly PanelRow[] = [
 const events: readonly EventRow[] = [{ key: 'clickevent', label: '点击事件', title: '菜单点击，参数item' }]
 
 const look = {
-  type: 'menu',
   title: '菜单导航',
   icon: 'icon iconfont qelu-common-shouye-xiangmushishi',
   name: '',

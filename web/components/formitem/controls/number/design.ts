@@ -28,7 +28,6 @@ const range: readonly PanelRow[] = [
 const stepButtons: PanelRow = { label: '使用控制按钮', path: 'options.controls', editor: onOff() }
 
 const defaults = {
-  type: 'number',
   title: '数字框',
   icon: 'icon iconfont qelu-common-biaodanzujian-shurukuang',
   name: '',

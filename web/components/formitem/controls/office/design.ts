@@ -47,7 +47,6 @@ const events: readonly EventRow[] = [
 export const office = defineDesign({
   type: 'office',
   defaults: {
-    type: 'office',
     title: '在线文档',
     icon: 'icon iconfont qelu-common-biaodanzujian-anniu',
     name: '',

@@ -126,7 +126,6 @@ const events: readonly EventRow[] = [
 export const orgrelation = defineDesign({
   type: 'orgrelation',
   defaults: {
-    type: 'orgrelation',
     title: '组织图',
     icon: 'icon iconfont qelu-common-liebiao',
     name: '',

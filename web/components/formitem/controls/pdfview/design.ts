@@ -23,7 +23,6 @@ const events: readonly EventRow[] = [
 export const pdfview = defineDesign({
   type: 'pdfview',
   defaults: {
-    type: 'pdfview',
     title: 'PDF查看',
     icon: 'icon iconfont el-icon-reading',
     name: '',

@@ -39,7 +39,6 @@ const rows: readonly PanelRow[] = [
 export const progress = defineDesign({
   type: 'progress',
   defaults: {
-    type: 'progress',
     title: '进度条',
     icon: 'icon iconfont qelu-common-biaodanzujian-shurukuang',
     name: '',

@@ -25,7 +25,6 @@ const pageRows: readonly PanelRow[] = [
 export const qrcode = defineDesign({
   type: 'qrcode',
   defaults: {
-    type: 'qrcode',
     title: '二维码',
     icon: 'icon iconfont qelu-common-erweima',
     name: '',

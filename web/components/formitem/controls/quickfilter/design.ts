@@ -6,7 +6,6 @@ import { searchEvents, searchRows } from '../searchbutton/design'
 export const quickfilter = defineDesign({
   type: 'quickfilter',
   defaults: {
-    type: 'quickfilter',
     title: '快速过滤',
     icon: 'icon iconfont qelu-common-chaxun',
     visible: true,

@@ -17,7 +17,6 @@ const rows: readonly PanelRow[] = [
 ]
 
 const defaults = {
-  type: 'rate',
   title: '评分',
   icon: 'icon iconfont qelu-common-shoucang',
   name: '',

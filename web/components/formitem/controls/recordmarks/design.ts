@@ -59,7 +59,6 @@ const countRows: readonly PanelRow[] = [
 export const tagdata = defineDesign({
   type: 'tagdata',
   defaults: {
-    type: 'tagdata',
     title: '数据标签',
     icon: 'icon iconfont el-icon-tickets',
     name: '',
@@ -92,7 +91,6 @@ const defaults = {
 export const support = defineDesign({
   type: 'support',
   defaults: {
-    type: 'support',
     title: '点赞',
     icon: 'icon iconfont qelu-common-zantianchong',
     ...defaults,
@@ -103,7 +101,6 @@ export const support = defineDesign({
 export const viewcount = defineDesign({
   type: 'viewcount',
   defaults: {
-    type: 'viewcount',
     title: '查看计数',
     icon: 'icon iconfont el-icon-view',
     ...defaults,
@@ -115,7 +112,6 @@ export const viewcount = defineDesign({
 export const mystore = defineDesign({
   type: 'mystore',
   defaults: {
-    type: 'mystore',
     title: '我的收藏',
     icon: 'icon iconfont el-icon-star-off',
     ...defaults,

@@ -144,7 +144,6 @@ const events: readonly EventRow[] = [
 const pageEvents = eventsAt(events, 'clickevent', 'beforerefer', 'afterrefer')
 
 const defaults = {
-  type: 'refer',
   title: '参照框',
   icon: 'icon iconfont qelu-common-icon_rukou',
   name: '',

@@ -8,7 +8,6 @@ const size = [{ label: '高度', path: 'options.height', editor: text() }, width
 export const richtext = defineDesign({
   type: 'richtext',
   defaults: {
-    type: 'richtext',
     title: '富文本',
     icon: 'icon iconfont qelu-common-quan',
     name: '',

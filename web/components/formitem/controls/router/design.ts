@@ -31,7 +31,6 @@ const rows: readonly PanelRow[] = [
 export const router = defineDesign({
   type: 'router',
   defaults: {
-    type: 'router',
     title: '路由',
     icon: 'icon iconfont qelu-common-fenxiang',
     name: '',

@@ -44,7 +44,6 @@ const rows: readonly PanelRow[] = [
 export const searchbutton = defineDesign({
   type: 'searchbutton',
   defaults: {
-    type: 'searchbutton',
     title: '查询按钮',
     icon: 'icon iconfont qelu-common-sousuo-xianxing',
     name: '',

@@ -23,7 +23,6 @@ const events: readonly EventRow[] = [
 ]
 
 const defaults = {
-  type: 'select',
   title: '下拉列表',
   icon: 'icon iconfont qelu-common-biaodanzujian-xialakuang',
   name: '',

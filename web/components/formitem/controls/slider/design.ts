@@ -6,7 +6,6 @@ import { inputGroups, inputRows, noBox, pageRows } from '../../design/input-rows
 import { pageInput } from '../../design/portal-input'
 
 const defaults = {
-  type: 'slider',
   title: '滑块',
   icon: 'icon iconfont qelu-common-xian',
   name: '',

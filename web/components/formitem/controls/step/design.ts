@@ -52,7 +52,6 @@ const portalRows: readonly PanelRow[] = [
 ]
 
 const look = {
-  type: 'step',
   title: '步骤条',
   icon: 'icon iconfont qelu-common-guizeyinqing',
   name: '',

@@ -15,7 +15,7 @@ export const tableOnScreen: CanvasPreview = { ...tableOnPage, frame: 'grid' }
 /** No palette offers it: it comes from older designs, and is set up by hand. */
 export const tableview = defineDesign({
   type: 'tableview',
-  defaults: { type: 'tableview', title: '表格', options: {} },
+  defaults: { title: '表格', options: {} },
   variants: { portal: { preview: tableOnPage }, screen: { preview: tableOnScreen } },
   rows: { screen: screenTableRows },
   events: {

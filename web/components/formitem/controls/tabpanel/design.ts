@@ -83,7 +83,6 @@ const portalRows: readonly PanelRow[] = [
 const events = [{ key: 'clickevent', label: 'tab点击事件', title: '点击事件,参数:tab' }]
 
 const defaults = {
-  type: 'tabpanel',
   title: '多页签',
   icon: 'icon iconfont qelu-common-xinwenzixun-xianxing',
   name: '',

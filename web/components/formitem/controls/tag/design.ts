@@ -146,7 +146,6 @@ const events: readonly EventRow[] = [
 ]
 
 const look = {
-  type: 'tag',
   title: '标签',
   icon: 'icon iconfont qelu-common-zitiyanse',
   name: '',

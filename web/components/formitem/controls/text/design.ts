@@ -45,7 +45,6 @@ const events: readonly EventRow[] = [
 ]
 
 const textDefaults = {
-  type: 'text',
   title: '文本框',
   icon: 'icon iconfont qelu-common-biaodanzujian-shurukuang',
   name: '',
@@ -88,7 +87,6 @@ const areaTitle = [
 ]
 
 const areaDefaults = {
-  type: 'textarea',
   title: '多行文本',
   icon: 'icon iconfont qelu-common-icon_shiyongwendang',
   name: '',

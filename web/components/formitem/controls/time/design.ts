@@ -8,7 +8,6 @@ import { pageInput } from '../../design/portal-input'
 const timeDefault = defaultValue({ kind: 'time' })
 
 const defaults = {
-  type: 'time',
   title: '时间',
   icon: 'icon iconfont icon-time',
   name: '',

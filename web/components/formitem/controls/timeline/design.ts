@@ -40,7 +40,6 @@ const portalRows: readonly PanelRow[] = [
 const events: readonly EventRow[] = [{ key: 'clickevent', label: '点击事件', title: '点击事件,参数:item' }]
 
 const look = {
-  type: 'timeline',
   title: '时间线',
   icon: 'icon iconfont qelu-common-qingdantianchong',
   name: '',

@@ -36,7 +36,6 @@ const rows: readonly PanelRow[] = [
 export const transfer = defineDesign({
   type: 'transfer',
   defaults: {
-    type: 'transfer',
     title: '穿梭框',
     icon: 'icon iconfont qelu-common-liebiao',
     name: '',

@@ -114,7 +114,6 @@ const events: readonly EventRow[] = [
 export const tree = defineDesign({
   type: 'tree',
   defaults: {
-    type: 'tree',
     title: '树形菜单',
     icon: 'icon iconfont qelu-common-icon_wangye',
     name: '',

@@ -175,7 +175,6 @@ const events: readonly EventRow[] = [
 export const upload = defineDesign({
   type: 'upload',
   defaults: {
-    type: 'upload',
     title: '附件',
     icon: 'icon iconfont qelu-RectangleCopy7',
     name: '',

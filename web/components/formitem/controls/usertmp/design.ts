@@ -23,7 +23,6 @@ const screenRows: readonly PanelRow[] = [
 ]
 
 const defaults = {
-  type: 'usertmp',
   title: '模板组件',
   icon: 'icon iconfont qelu-common-yinhangqia-xianxing',
   name: '',

@@ -61,7 +61,6 @@ const screenEvents: readonly EventRow[] = [
 ]
 
 const defaults = {
-  type: 'video',
   title: '视频播放',
   icon: 'icon iconfont qelu-common-yinhangqia-xianxing',
   name: '',

@@ -124,7 +124,6 @@ const portalRows: readonly PanelRow[] = [
 ]
 
 const defaults = {
-  type: 'view',
   title: '显示块',
   icon: 'icon iconfont el-icon-c-scale-to-original',
   visible: true,

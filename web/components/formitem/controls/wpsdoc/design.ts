@@ -54,7 +54,6 @@ const events: readonly EventRow[] = [
 export const wpsdoc = defineDesign({
   type: 'wpsdoc',
   defaults: {
-    type: 'wpsdoc',
     title: 'WPS文档',
     icon: 'icon el-icon-edit-outline',
     name: '',

@@ -80,7 +80,6 @@ const events: readonly EventRow[] = [
 ]
 
 const look = {
-  type: 'zolvaboxmenu',
   title: '宫格导航',
   icon: 'icon iconfont qelu-common-shouye-yulixiang',
   name: '',
@@ -106,7 +105,7 @@ export const zolvaboxmenu = defineDesign({
 /** No palette offers it. */
 export const zolvaboxmenu1 = defineDesign({
   type: 'zolvaboxmenu1',
-  defaults: { ...look, type: 'zolvaboxmenu1', options },
+  defaults: { ...look, options },
   preview: { labelled: true },
   rows: { portal: secondRows },
 })

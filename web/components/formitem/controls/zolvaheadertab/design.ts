@@ -44,7 +44,6 @@ const rows: readonly PanelRow[] = [
 export const zolvaheadertab = defineDesign({
   type: 'zolvaheadertab',
   defaults: {
-    type: 'zolvaheadertab',
     title: 'Tab导航',
     icon: 'icon iconfont qelu-common-liebiao',
     name: '',
