@@ -3,7 +3,7 @@ import { textOf } from '@/lib/format/text'
 import { inLanguage } from '@/lib/translated-data'
 import type { Row } from '@/components/host'
 import { callMember, widgetRows, widgetWords, type Widget } from '../widget'
-import { cardKinds, type CardEntry, type CardOption } from './exampledata'
+import { cardKinds, type CardEntry, type CardKind, type CardOption } from './exampledata'
 
 /** What a widget's cards are drawn from. Designers see examples. */
 export function cardOption(widget: Widget): CardOption {
@@ -18,13 +18,7 @@ export function cardOption(widget: Widget): CardOption {
   const span1 = Number(options.span1) || 24
   const span = bMobile() ? span1 : options.span
   const entries = type === 'data-price' ? priceEntries : rowEntries
-  return {
-    animation,
-    span,
-    span1,
-    decimals,
-    data: kind ? entries(widgetRows(widget), kind.item, widget) : [],
-  }
+  return { animation, span, span1, decimals, data: kind ? entries(widgetRows(widget), widget, kind) : [] }
 }
 
 /** Of a card's fields those that are read. */
@@ -42,17 +36,15 @@ export function readableCards(widget: Widget, cards: readonly CardEntry[]): Card
   }))
 }
 
-/** What a card has without its row. The other values of the examples would pass for data. */
-const looks = ['icon', 'color']
-
-function rowEntries(rows: readonly Row[], item: CardEntry, widget: Widget): CardEntry[] {
+function rowEntries(rows: readonly Row[], widget: Widget, { icon, color, example }: CardKind): CardEntry[] {
   const { type, options = {} } = widget.config
-  const fields = Object.keys({ ...item, append: '', title: '', price: null })
+  const ownLook: CardEntry = { icon, color }
+  const fields = Object.keys({ ...example.data[0], append: '', title: '', price: null })
   return rows.map((row) => {
     const valueOf = (field: string) => {
       const source = options[field]
       if (source !== undefined && source !== null) return row[textOf(source)]
-      return looks.includes(field) ? item[field] : ''
+      return field in ownLook ? ownLook[field] : ''
     }
     const entry: CardEntry = Object.fromEntries(fields.map((field) => [field, valueOf(field)]))
     if (type === 'data-tabs') entry.key = [...textOf(entry.key)][0] ?? ''
@@ -66,13 +58,12 @@ function rowEntries(rows: readonly Row[], item: CardEntry, widget: Widget): Card
 }
 
 /** A card for each title, with a line for each of its rows. */
-function priceEntries(rows: readonly Row[], item: CardEntry, { config }: Widget): CardEntry[] {
+function priceEntries(rows: readonly Row[], { config }: Widget): CardEntry[] {
   const { title, list, price, append } = config.options ?? {}
   const titleOf = (row: Row) => row[textOf(title)]
   return [...new Set(rows.map(titleOf))].map((name) => {
     const group = rows.filter((row) => titleOf(row) === name)
     return {
-      ...item,
       title: name,
       list: group.map((row) => row[textOf(list)]),
       price: group[0]?.[textOf(price)],
