@@ -5,6 +5,26 @@ const notice = { color: '#ff0000', bgcolor: '#ccc', height: 40, scrollamount: '1
 export const samples: Sample[] = [
   {
     config: {
+      type: 'statistic',
+      key: 's1',
+      name: 'statistic_1',
+      clickevent: 'console.info(data)',
+      options: {
+        ...{ datasource: 'months', title: 'month', number: 'amount', iconfield: 'icon' },
+        ...{ decimals: 2, span: 8, span1: 24, iconcolor: 'green' },
+      },
+    },
+    remotedata: {
+      months: [
+        { month: '一月', amount: 1234567.891, icon: 'el-icon-goods' },
+        { month: '二月', amount: 98.5 },
+        { month: '三月', amount: '无', icon: 'el-icon-goods' },
+      ],
+    },
+    width: 640,
+  },
+  {
+    config: {
       type: 'datatext',
       key: 'd1',
       name: 'datatext_1',
