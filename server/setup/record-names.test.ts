@@ -2,6 +2,7 @@ import { expect, it } from 'vitest'
 import { findModel, type Person } from '../company/company'
 import { saveRecord } from '../records/store'
 import { newFolder } from './company-testing'
+import { slipsIn } from './slips'
 
 const people: Person[] = [
   { code: 'ann', name: 'Ann Lee', department: 'D1' },
@@ -33,6 +34,7 @@ it('records name people and departments as they are called now, and nobody else'
     },
   })
   const first = await company.restart()
+  expect(slipsIn(first)).toEqual([expect.stringContaining('are called Ann Lee (ann, an2)')])
   const record = (no: string, maker: string, dept: string, names: string[]) =>
     first.run(
       `insert into vo_deal (keyid, no, zolva_maker, zolva_department, dept, maker, seller, seller_name, month)

@@ -1,5 +1,6 @@
 /** Records hold the names of people and departments: lists, filters, queries and charts know them by these alone. */
 import { fieldPath } from '../../common/following-fields'
+import { colleagues } from '../company/colleagues'
 import { companyOf } from '../company/company'
 import { columnFor, sectionsOf, type DataModel } from '../company/model'
 import type { Db } from '../core/database'
@@ -90,3 +91,14 @@ function columnsNaming(db: Db, kind: Kind, model: DataModel): NamingColumn[] {
     })
   })
 }
+
+/** Two colleagues with one name: each in a line. */
+export const namesakes = (db: Db): string[] =>
+  db
+    .all<{ name: string; codes: string }>(
+      `select name, group_concat(code, ', ') as codes from ${colleagues} group by name having count(*) > 1`,
+    )
+    .map(
+      ({ name, codes }) =>
+        `Several people are called ${name} (${codes}): lists, filters and charts can't tell them apart. Add something to their names in company/people.json, and records follow`,
+    )

@@ -6,6 +6,7 @@ import { outdatedGrants } from '../rights/button-rights'
 import { lostData } from './lost-data'
 import { missingPages } from './missing-pages'
 import { outdatedForms } from './outdated-forms'
+import { namesakes } from './record-names'
 import { unreachablePeople } from './unreachable'
 
 /** What a start goes on with, although somebody will miss it: each in a line. */
@@ -21,4 +22,5 @@ export const slipsIn = (db: Db): string[] => [
   ...outdatedFlows(db),
   ...outdatedGrants(db),
   ...unreachablePeople(db),
+  ...namesakes(db),
 ]

@@ -52,6 +52,7 @@ async function liveThrough(months: number, seed: number): Promise<void> {
   const companyOf: Record<string, string> = { D1: 'A', D2: 'A', D3: 'A', D4: 'B' }
   const heads: Record<string, string> = { D1: 'h1', D2: 'h2', D3: 'h3', D4: 'h4' }
   let departments = Object.keys(companyOf)
+  const titles = Object.fromEntries(departments.map((code) => [code, `Department ${code}`]))
   const companies = ['A', 'B']
   /** Where everybody went from a department that has closed. */
   const followedBy: Record<string, string> = {}
@@ -89,7 +90,7 @@ async function liveThrough(months: number, seed: number): Promise<void> {
       'company/people.json': staff,
       'company/companies.json': companies.map((code) => ({ code, name: code })),
       'company/departments.json': departments.map((code) => ({
-        ...{ code, name: code, head: heads[code] },
+        ...{ code, name: titles[code], head: heads[code] },
         ...(named.includes(code) && { company: companyOf[code] }),
       })),
     })
@@ -129,6 +130,7 @@ async function liveThrough(months: number, seed: number): Promise<void> {
       passRecords(closed, companyOf[next] ?? '')
       followedBy[closed] = next
     },
+    rename: () => void (titles[oneOf(departments)] += ' & Co.'),
     found: () => companies.length < 5 && companies.unshift(`C${companies.length}`),
     pass() {
       const department = oneOf(departments)
@@ -181,7 +183,7 @@ async function liveThrough(months: number, seed: number): Promise<void> {
     for (const model of [...models, ...models]) {
       const { code: maker, name, department } = oneOf(workers())
       const approver = heads[department] ?? ''
-      const head = JSON.stringify({ keyid: '', cname: name })
+      const head = JSON.stringify({ keyid: '', cname: name, cdept: titles[department] })
       const saved = await call(maker, 'sysrun_savevodata', { vo: model, head, body: '{}' })
       const key = saved.result.KeyID
       const commit = { vo: model, key, comtype: '1', formid: model }
@@ -227,12 +229,12 @@ async function liveThrough(months: number, seed: number): Promise<void> {
     )
     for (const record of records) {
       const readers = [...readable].filter(([, keys]) => keys.has(record.key)).map(([code]) => code)
-      const { cname } = db.one(`select cname from vo_${record.model} where keyid = ?`, record.key) ?? {}
+      const named = db.one(`select cname, cdept from vo_${record.model} where keyid = ?`, record.key)
       const { name } = [...staff, ...left].find(({ code }) => code === record.maker) ?? {}
-      expect({ ...record, readers: readers.sort(), cname }).toEqual({
+      expect({ ...record, readers: readers.sort(), named }).toEqual({
         ...record,
         readers: readersOf(record),
-        cname: name,
+        named: { cname: name, cdept: titles[record.department] },
       })
     }
     const received = db.all<{ person: string; count: number }>(
@@ -249,6 +251,7 @@ async function liveThrough(months: number, seed: number): Promise<void> {
         fields: [
           { name: 'cno', title: 'Number', type: 'text' },
           { name: 'cname', title: 'By', type: 'text', value: '@@maker' },
+          { name: 'cdept', title: 'For', type: 'text', value: '@@depname' },
         ],
       },
     })
