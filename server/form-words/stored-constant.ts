@@ -31,11 +31,21 @@ const codesIn = (db: Lookups, { text, values }: Sql): string[] =>
 
 /**
  * All that records hold for a value that somebody means: "stock" for "补充库存". A code that is written as it is stored means
- * only itself.
+ * only itself, and a name that nobody has any more whoever had it.
  */
 function storedConstants(db: Lookups, held: HeldValues, value: string): string[] {
-  const codes = codesIn(db, heldWhere(held, columns, '=', value))
-  return codes.includes(value) ? [value] : codes
+  const codesFor = (text: string) => codesIn(db, heldWhere(held, columns, '=', text))
+  const codes = codesFor(value)
+  if (codes.length) return codes.includes(value) ? [value] : codes
+  return db
+    .all<{ name: string }>(
+      `with recursive later (name) as (
+         select name from former_names where former = ?
+         union select f.name from former_names f join later on f.former = later.name
+       ) select name from later`,
+      value,
+    )
+    .flatMap(({ name }) => codesFor(name))
 }
 
 /** What records hold for a text that is none of the codes: that of the choice which people know by this name. */

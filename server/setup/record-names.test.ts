@@ -1,6 +1,10 @@
 import { expect, it } from 'vitest'
 import { findModel, type Person } from '../company/company'
+import { guest } from '../core/operation'
+import { valuesOfModel } from '../form-words/held-values'
+import { storedConstant } from '../form-words/stored-constant'
 import { saveRecord } from '../records/store'
+import { formsOf } from '../rights/stored-forms'
 import { newFolder } from './company-testing'
 import { slipsIn } from './slips'
 
@@ -19,6 +23,9 @@ it('records name people and departments as they are called now, and nobody else'
   company.write({
     'company/people.json': people,
     'company/departments.json': ['D1', 'D2'].map((code) => ({ code, name: 'Sales' })),
+    'company/menu.json': [
+      { code: '1001', name: 'Work', items: [{ code: 'deal', name: 'Deals', page: '#/show?formid=deal' }] },
+    ],
     'models/deal.json': {
       ...{ title: 'Deals', key: 'no' },
       fields: [
@@ -49,6 +56,9 @@ it('records name people and departments as they are called now, and nobody else'
   const filter = (value: string) => JSON.stringify({ items: [{ field: 'seller_name', defvalue: value }] })
   for (const name of ['May', 'Ann Lee'])
     first.run("insert into filter_solutions values (?1, 'joe', 'g', '', 0, ?2)", name, filter(name))
+  first.run(
+    `update form_data_sets set definition = json_set(definition, '$.clocksql', 'maker = ''Zoe''') where form = 'deal'`,
+  )
   first.close()
 
   // Joe gets the name that May had.
@@ -61,10 +71,15 @@ it('records name people and departments as they are called now, and nobody else'
     ],
   })
   const db = await company.restart()
+  expect(formsOf(db).get('deal')?.limits.records.get('deal')?.condition).toMatchObject({ value: 'Zoe Kim' })
+  // A condition of a flow.
+  const model = findModel(db, 'deal')
+  const makers = valuesOfModel({ db, user: guest }, model)('', 'maker') ?? expect.unreachable()
+  expect(storedConstant(db, makers, 'Zoe')).toBe('Zoe Kim')
   // From a page that was open meanwhile.
   saveRecord(
     db,
-    findModel(db, 'deal'),
+    model,
     { head: { keyid: '4', maker: 'Zoe', month: 'June' }, bodies: {}, deleted: {} },
     { person: 'joe', company: '', now: new Date(), businessDate: '' },
   )

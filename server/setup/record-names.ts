@@ -6,6 +6,7 @@ import { columnFor, sectionsOf, type DataModel } from '../company/model'
 import type { Db } from '../core/database'
 import { quoteName } from '../core/quote-name'
 import { allInputsOf, sourcesIn } from '../form-words/field-inputs'
+import { formsOf, rereadForm } from '../rights/stored-forms'
 
 /** By table: with what new records begin, the columns of references, and what each record has by itself. */
 const namings = {
@@ -40,16 +41,18 @@ export function renamedIn(db: Db, kind: Kind): Renamed[] {
   })
 }
 
-/** Gives them their new names in all records, and in the filters that people have kept. */
+/** Gives them their new names in all records, in the filters that people have kept, and in what pages show. */
 export function followNames(db: Db, kind: Kind): void {
   const renamed = renamedIn(db, kind)
   if (!renamed.length) return
   for (const { former, name } of renamed)
     db.run('insert or ignore into former_names (former, name) values (?, ?)', former, name)
-  const kept = Object.entries({ filter_solutions: 'solution', filter_sets: 'sets' })
   const places: NamingColumn[] = [
     ...[...companyOf(db).models.values()].flatMap((model) => columnsNaming(db, kind, model)),
-    ...kept.map(([table, column]) => ({ table, column, sign: '"' })),
+    { table: 'filter_solutions', column: 'solution', sign: '"' },
+    { table: 'filter_sets', column: 'sets', sign: '"' },
+    // Its conditions and queries write them as "'Ann'".
+    { table: 'form_data_sets', column: 'definition', sign: "''" },
   ]
   for (const { table, column, code = "''", sign = ',' } of places) {
     const within = (text: string) => `'${sign}' || ${text} || '${sign}'`
@@ -62,6 +65,7 @@ export function followNames(db: Db, kind: Kind): void {
       JSON.stringify(renamed),
     )
   }
+  for (const form of formsOf(db).keys()) rereadForm(db, form)
 }
 
 interface NamingColumn {
