@@ -130,7 +130,8 @@ async function liveThrough(months: number, seed: number): Promise<void> {
       passRecords(closed, companyOf[next] ?? '')
       followedBy[closed] = next
     },
-    rename: () => void (titles[oneOf(departments)] += ' & Co.'),
+    // The first one never closes.
+    rename: () => void (titles.D1 += ' & Co.'),
     found: () => companies.length < 5 && companies.unshift(`C${companies.length}`),
     pass() {
       const department = oneOf(departments)
