@@ -84,6 +84,8 @@ export interface GridColumn extends ControlDescriptor {
   edittype?: EditType
   /** Its field holds one choice alone, and a comma in it is part of a text. */
   isSingle?: boolean
+  /** Forms show dots in its field, and so do its cells. */
+  isSecret?: boolean
   /** Anything but true: a cell must be filled. */
   allownull?: unknown
   autosum?: unknown

@@ -13,6 +13,8 @@ export interface DataSetEntry {
   single?: string[]
   /** How forms write the times of day in the texts of a list, by field, where that is without seconds. */
   times?: Record<string, string>
+  /** The fields of a list that forms show as dots. */
+  secret?: string[]
   [setting: string]: unknown
 }
 

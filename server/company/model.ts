@@ -60,6 +60,8 @@ export interface ModelField {
   datePattern?: string
   /** What forms make of its texts, where these say little by themselves. */
   drawnAs?: DrawnAs
+  /** Forms show dots in a list's field, and so does whatever shows its rows. Exports carry the value. */
+  isSecret?: boolean
   /** The decimals with which a list or form shows it, where the model leaves them open. Searches find what is stored, too. */
   shownDigits?: number | undefined
   /** Its sum stands below the rows of a list or form. */

@@ -52,20 +52,28 @@ function timePattern([first, ...others]: readonly DesignInput[]): string | undef
 }
 
 /**
- * The rows with word of what forms have people enter as texts: times of day, and choices, where they may take several or
- * one alone.
+ * The rows with word of what forms have people enter as texts: times of day, what nobody should read over their shoulders,
+ * and choices, where they may take several or one alone.
  */
 export function withEntries(db: Db, source: Source): Source {
   const inputs = new Map<string, DesignInput[]>()
-  for (const { uses } of source.origins.flatMap(({ code }) => formsWithModel(db, code)))
+  const secret = new Set<string>()
+  for (const { uses } of source.origins.flatMap(({ code }) => formsWithModel(db, code))) {
     for (const input of [...uses.inputs, ...uses.columns])
       inputs.set(input.field, [...(inputs.get(input.field) ?? []), input])
+    for (const { name, as } of uses.drawnFields) if (as === 'secret') secret.add(name)
+  }
   const marked = [...source.fields].map(([name, field]): [string, ModelField] => {
     const own = field.type === 'text' ? (inputs.get(name) ?? []) : []
     const [isSeveral, datePattern] = [severalIn(own), timePattern(own)]
     return [
       name,
-      { ...(isSeveral !== undefined && { isSeveral }), ...(datePattern && { datePattern }), ...field },
+      {
+        ...(isSeveral !== undefined && { isSeveral }),
+        ...(datePattern && { datePattern }),
+        ...(secret.has(name) && { isSecret: true }),
+        ...field,
+      },
     ]
   })
   return { ...source, fields: new Map(marked) }

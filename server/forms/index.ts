@@ -76,6 +76,7 @@ async function withNames(entry: DataSetEntry, page: string, caller: Caller): Pro
   const names = await namesFromForms(caller, readable, page)
   const fields = [...withEntries(caller.db, readable).fields.values()]
   const single = fields.flatMap(({ name, isSeveral }) => (isSeveral === false ? name : []))
+  const secret = fields.flatMap(({ name, isSecret }) => (isSecret ? name : []))
   const times = fields.flatMap(({ name, type, datePattern }) =>
     type === 'text' && datePattern ? [[name, datePattern] as const] : [],
   )
@@ -84,6 +85,7 @@ async function withNames(entry: DataSetEntry, page: string, caller: Caller): Pro
     ...(Object.keys(names).length && { names }),
     ...(times.length && { times: Object.fromEntries(times) }),
     ...(single.length && { single }),
+    ...(secret.length && { secret }),
   }
 }
 

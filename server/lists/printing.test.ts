@@ -58,6 +58,25 @@ it('prints the rows that the filters of a page leave, with the columns that its 
   expect(payload).toContain('城市: 松澜市')
 })
 
+it('shows dots in lists, on the page and on paper, where a form does', async () => {
+  const list = [{ type: 'text', field: 'cphone', options: { showpwd: true } }]
+  const datasets = [
+    { kind: 'datamodel' as const, code: 'customer', model: 'customer' },
+    { kind: 'datalist' as const, code: 'rows', list: 'customer_list' },
+  ]
+  storeFormFile(server.db, 'callers', { title: '来电', datasets, design: { form: {}, list } })
+  server.db.run("update vo_customer set cphone = '13800138000' where ccode = 'C0001'")
+  const asked = { typeid: 'customer_list', listkey: 'calls', selfields: 'ccode,cphone', filterval: 'C0001' }
+  await server.ask('sysrun_getvolistdata', asked, chief)
+  const { payload } = await open('/plat/doprint?type=listprint&listcode=customer_list&listkey=calls')
+  expect(payload).toContain('>••••••<')
+  expect(payload).not.toContain('13800138000')
+  const { result } = (await server.ask('sysrun_formdata', { formid: 'callers' }, chief)).json<{
+    result: string
+  }>()
+  expect(result).toContain('"secret":["cphone"]')
+})
+
 async function print(printkey: string, vo = 'customer', words = {}, formid = '') {
   const sent = { listkey: 'voprint_1', printkey, columnwords: JSON.stringify(words), formid }
   await server.ask('sysrun_saveprintvoucherkey', sent, chief)

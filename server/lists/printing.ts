@@ -180,7 +180,11 @@ interface ListRows {
 async function rowsOf(seen: SeenList, context: CallContext): Promise<ListRows> {
   const { selection, page } = seen
   const { identity, fields: known } = selection.source
-  const own = shownFields(seen).map((field) => ({ ...field, isSummed: seen.summed.includes(field) }))
+  const own = shownFields(seen).map((field) => ({
+    ...field,
+    isSummed: seen.summed.includes(field),
+    ...(field.isSecret && { drawnAs: 'secret' as const }),
+  }))
   const read = async (chosen: Selection, fields: ModelField[]) => ({
     fields: own,
     rows: await storedRows(context, chosen, { fields, limit: mostPrintedRows, longest: longestCell + 1 }),

@@ -187,6 +187,8 @@ export interface RowSource {
   single?: string[]
   /** How forms write the times of day in its texts, by field. */
   times?: Record<string, string>
+  /** Fields that forms show as dots. */
+  secret?: string[]
 }
 
 export interface HostState extends RecordMembers {

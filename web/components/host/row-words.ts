@@ -22,10 +22,11 @@ export function nameCodes(host: Host): void {
   for (const grid of host.gridControls) {
     const source = host.bodyitems[sourceOf(grid)]
     if (!source) continue
-    const { single = [], times = {} } = source
+    const { single = [], times = {}, secret = [] } = source
     for (const column of grid.cols ?? []) {
       const { field = '' } = column
       if (single.includes(field)) column.isSingle = true
+      if (secret.includes(field)) column.isSecret = true
       if (!holdsData(column)) continue
       const isScripted = textOf(grid.formatter).includes(field)
       if (times[field] && !isFormatted(column) && !isScripted)
@@ -94,6 +95,7 @@ function wordsIn(host: Host, code: string, source: RowSource): RowWords {
   /** Data sets may bring names after the rows. */
   const texts = new Map<string, ComputedRef<CellText>>()
   function textIn(field: string): CellText {
+    if (source.secret?.includes(field)) return (value) => (isBlank(value) ? value : '••••••')
     const ofColumns = columns
       .filter((column) => dataField(column) === field)
       .map((column) => choicesIn(column, host.remotedata))

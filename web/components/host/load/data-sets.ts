@@ -97,14 +97,14 @@ export const builders = {
 /** The lists of a data set. Their rows stand in the record, on some pages beside it. */
 export function addLists(host: Host, definition: Definition, rows: Row = host.data): undefined {
   const { DataType, DsCode: dscode, Items: fields, ReferType: refertype = '', bodyitems = [] } = definition
-  const { names, single, times } = definition
+  const { names, single, times, secret } = definition
   const kind =
     DataType === 'refer' ? ({ type: 'refer', refertype } as const) : { type: 'datalist' as const, fields }
   for (const { name, identity, item: items = {}, fields: items1, precisionitem } of bodyitems) {
     const list = listKey(host, name)
     rows[list] = untilAnswered([])
     const own = { identity, items, items1, precisionitems: precisionitem }
-    host.bodyitems[list] = { ...kind, dscode, ...own, names, single, times }
+    host.bodyitems[list] = { ...kind, dscode, ...own, names, single, times, secret }
   }
 }
 

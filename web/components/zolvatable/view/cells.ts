@@ -112,9 +112,10 @@ function dataCell(grid: Grid, column: GridColumn): MakeCell {
 
 /** Takes its whole element. A kind that draws more than the value gives it one of its own within the cell. */
 export function valueCell(grid: Grid, column: GridColumn): MakeCell {
-  const { field = '' } = column
+  const { field = '', isSecret } = column
   return (cell) => {
     const text = cell.appendChild(document.createTextNode(''))
+    if (isSecret) cell.classList.add('masked')
     let last: unknown = ''
     return (row) => {
       const awaited = grid.awaitedText(row, field)
