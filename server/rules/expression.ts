@@ -5,18 +5,24 @@ import { isNumber, type ModelField } from '../company/model'
 import type { Sql } from '../core/database'
 import { refuse } from '../core/operation'
 
+export const tooComplex = '公式太长或嵌套太深，请减少互相引用的参数'
+
 /** A part of an expression as SQL. What is missing is 0 or the empty text. */
 interface Term extends Sql {
   type: 'number' | 'text'
 }
 
+/** In characters. Parameters name each other, so a few short ones could make an endless text. */
+const longest = 50_000
+
 const termOf =
   (type: Term['type']) =>
-  ({ raw }: TemplateStringsArray, ...terms: Sql[]): Term => ({
-    type,
-    text: `(${String.raw({ raw }, ...terms.map((term) => term.text))})`,
-    values: terms.flatMap(({ values }) => values),
-  })
+  ({ raw }: TemplateStringsArray, ...terms: Sql[]): Term => {
+    const text = `(${String.raw({ raw }, ...terms.map((term) => term.text))})`
+    return text.length > longest
+      ? refuse(tooComplex)
+      : { type, text, values: terms.flatMap(({ values }) => values) }
+  }
 const number = termOf('number')
 const text = termOf('text')
 

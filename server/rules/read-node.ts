@@ -15,7 +15,7 @@ import { readDay } from '../core/dates'
 import { guest, refuse } from '../core/operation'
 import { valuesOfModel, type HeldValues, type ValuesOf } from '../form-words/held-values'
 import { storedTest } from '../form-words/stored-constant'
-import { readExpression, type Named } from './expression'
+import { readExpression, tooComplex, type Named } from './expression'
 import { queryOf } from './queries'
 
 /** What the record of a key breaks, in the designer's words. */
@@ -185,8 +185,18 @@ function checkOf(
     errmsg.trim() ? say`${typed(errmsg)}` : say`不符合业务规则“${typed(title)}”`,
   )
   return (key) => {
-    const found = db.one(sql, ...before, key, ...where.values)
+    const found = readOrRefuse(() => db.one(sql, ...before, key, ...where.values))
     return found ? messages.filter((_, index) => !found[`c${index}`]) : []
+  }
+}
+
+/** The database takes no statement of any length. */
+function readOrRefuse<Found>(read: () => Found): Found {
+  try {
+    return read()
+  } catch (error) {
+    if (/^(parser stack overflow|too many|.* is too large)/.test((error as Error).message)) refuse(tooComplex)
+    throw error
   }
 }
 

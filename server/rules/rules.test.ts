@@ -191,6 +191,16 @@ it('no query tells its designer of records that are closed to them', async () =>
   expect((await draw(query)).msg).toBe('查询太多，请稍后再试')
 })
 
+it.each([10, 40])('%i parameters that name each other twice keep nobody waiting', async (count) => {
+  const named = Array.from({ length: count }, (_, at): RuleParameter => {
+    const paravalue = at ? `params.p${at - 1} + params.p${at - 1}` : 'head.idiscount'
+    return { paraname: `p${at}`, paratype: 'expression', paravalue }
+  })
+  const rules = [{ validates: [line(`p${count - 1} < 5`)] }]
+  const { notice } = await draw(nodeOf('vovalidate', { params: named, rules }))
+  expect(notice).toContain('公式太长或嵌套太深')
+})
+
 it('what can not be run stops nobody, and its designer reads of it', async () => {
   const sampleSql = "select 1 where not exists (select 1 from vo_order where ctypecode = '样品')"
   const { notice } = await draw(
