@@ -13,12 +13,14 @@ import { amongOthers, checkedQuery } from '../rules/queries'
 import { idleNodes } from '../rules/rules'
 
 /**
- * Refuses queries over records that are closed to whoever writes them: what a rule refuses would give these away. Any other
- * fault is told beside the save.
+ * Refuses queries over records that are closed to whoever writes them: what a rule refuses would give these away. Everybody
+ * waits while a record is checked, so no flow is endless. Any other fault is told beside the save.
  */
-export async function checkOpen(caller: Caller, { nodeList }: RuleFlow, model: DataModel): Promise<void> {
+export async function checkBeforeSave(caller: Caller, flow: RuleFlow, model: DataModel): Promise<void> {
+  const tooLarge = sizeFault(flow)
+  if (tooLarge) refuse(tooLarge)
   const readable = openTo(caller.user)
-  for (const { sql = '', voucherno = '' } of nodeList.flatMap(({ meta }) => meta.data?.rules ?? [])) {
+  for (const { sql = '', voucherno = '' } of flow.nodeList.flatMap(({ meta }) => meta.data?.rules ?? [])) {
     const other = companyOf(caller.db).models.get(voucherno)
     if (other) readable(recordsAlone)(caller.db, tableOf(other))
     const asked = amongOthers(model, sql)
@@ -30,8 +32,6 @@ export async function checkOpen(caller: Caller, { nodeList }: RuleFlow, model: D
 /** Refuses rules that can't be run, and names the nodes. */
 export async function checkRuleFlow(caller: Caller, flow: RuleFlow, model: DataModel): Promise<void> {
   if (!flow.nodeList.length) refuse('规则流程中没有节点')
-  const tooLarge = sizeFault(flow)
-  if (tooLarge) refuse(tooLarge)
   const onCycles = nodesOnCycles(flow)
   const cyclic = flow.nodeList.find(({ id }) => onCycles.has(id))
   if (cyclic) refuse(say`${say`节点[${cyclic.meta.title ?? cyclic.meta.name ?? ''}]`}存在重复连线`)

@@ -12,7 +12,7 @@ import { readLongFlow, sentGraph } from '../flows/flow'
 import { allowedRecord, formsWithModel, mayOpen, namedModel, type Caller } from '../rights/forms'
 import { idleNodes } from '../rules/rules'
 import { checkMap, mapFaults } from './check-map'
-import { checkOpen, checkRuleFlow } from './check-rules'
+import { checkBeforeSave, checkRuleFlow } from './check-rules'
 import { listedFields } from './fields'
 import { relatedRecords } from './related'
 
@@ -74,7 +74,7 @@ const saving = (name: 'sysrun_saveflowmap' | 'sysrun_saveruleflow', kind: Stored
       const row = { table: 'flow_maps', key: { code: flowcode } }
       const graph = await sentGraph(data)
       if (kind === 'rules')
-        await checkOpen(context, await readLongFlow<RuleFlow>(graph), findModel(context.db, flow.model))
+        await checkBeforeSave(context, await readLongFlow<RuleFlow>(graph), findModel(context.db, flow.model))
       const notice = await noticeOf(context, flow, graph)
       return reply({ stamp: saveShared(row, { graph }, sent, context), ...notice })
     },
