@@ -52,7 +52,8 @@ export const peopleOperations = [
     const contacts = new Map<string, Contact>()
     for (const { email, name } of [...senders, ...recipients, ...staff]) {
       const known = contacts.get(foldCase(email))
-      contacts.set(foldCase(email), { email, name: known?.name || name })
+      // Last come colleagues, under their own names whatever strangers write before their addresses.
+      contacts.set(foldCase(email), { email, name: name || (known?.name ?? '') })
     }
     return [...contacts.values()]
   }),

@@ -135,6 +135,11 @@ it('shows no stranger as a colleague', async () => {
   await sunyue.call('recmail')
   const mail = (await sunyue.list('myrec')).find(({ ctitle }) => ctitle === 'Konto')
   expect(mail).toMatchObject({ cfrom: 'zhangwei]Zhang' })
+
+  const [colleague = {}] = server.db.all("select email, name from people where code = 'zhangwei'")
+  arrive('sunyue', `From: Bank <${colleague.email}>`)
+  await sunyue.call('recmail')
+  expect((await sunyue.call('mycontact')).result).toContainEqual(colleague)
 })
 
 it('answers where a mail asks for it, and in its thread', async () => {
