@@ -52,13 +52,22 @@ async function parseLongText(text: string, parse: (text: string) => unknown): Pr
   const pieces: unknown[] = []
   for (let [start, last] = [1, text.length - 1]; start < last;) {
     let end = Math.min(start + shortText, last)
-    // Not within an escaped letter.
-    while (end < last && text.slice(end - 6, end).includes('\\')) end++
+    while (end < last && isWithinLetter(text, start, end)) end++
     pieces.push(parse(`"${text.slice(start, end)}${end === last ? text.slice(last) : '"'}`))
     start = end
     await yieldToOthers()
   }
   return pieces.join('')
+}
+
+/** Whether a letter goes on here that is written as "\n" or "\u4e00". */
+function isWithinLetter(text: string, start: number, at: number): boolean {
+  const [code = ''] = /u[\da-f]{0,3}$/i.exec(text.slice(at - 4, at)) ?? []
+  return [at, at - code.length].some((end) => {
+    let first = end
+    while (first > start && text[first - 1] === '\\') first--
+    return (end - first) % 2 === 1
+  })
 }
 
 /** Cuts what stands between two brackets at its own commas: into short runs of members, and long single members. */
