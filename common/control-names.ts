@@ -7,6 +7,13 @@ export function freeName(name: string, taken: ReadonlySet<unknown>): string {
   return free
 }
 
+/** The number for one more of `count` things, by which none of them is called. */
+export function freeNumber(count: number, isTaken: (number: number) => boolean): number {
+  let number = count + 1
+  while (isTaken(number)) number++
+  return number
+}
+
 /** The class, or the next one that is free: "01", "02", "03". An upload shows all files of its class. */
 export function freeClass(code: string, taken: ReadonlySet<unknown>): string {
   let free = code

@@ -1,4 +1,5 @@
 import { isBlank } from '../blank'
+import { freeNumber } from '../control-names'
 import { foldCase } from '../fold-case'
 import { taken } from './field-lists'
 import type { FieldRecord, WashColumn, WashItem, WashRule, WashSettings } from './process'
@@ -186,10 +187,7 @@ export function withFreeNames(rule: WashRule, fields: readonly FieldRecord[]): W
   if (rule.id || !rule.name.startsWith('coltocols')) return rule
   const taken = new Set(fields.map(({ fieldname }) => fieldname))
   let number = 0
-  const freeName = (): string => {
-    const name = `_col${++number}`
-    return taken.has(name) ? freeName() : name
-  }
+  const freeName = () => `_col${(number = freeNumber(number, (each) => taken.has(`_col${each}`)))}`
   return { ...rule, newcols: rule.newcols?.map((column) => ({ ...column, fieldname: freeName() })) }
 }
 

@@ -3,6 +3,7 @@ import '@/lib/test-page'
 import { expect, test, vi } from 'vitest'
 import type { Panel } from '@/components/designer/panel/panel'
 import type { Target } from '@/components/designer/panel/rows'
+import { newItem } from './controls/menu/design/items'
 import { newPane } from './controls/tabpanel/design'
 import { findDesign } from './design'
 
@@ -11,6 +12,14 @@ test('a new tab has a name of its own', () => {
   expect(names()).toBe('pan_1')
   expect(names('pan_1', 'pan_2')).toBe('pan_3')
   expect(names('pan_1', 'pan_3')).toBe('pan_4')
+})
+
+test('a new item of a menu has a code of its own, on both of its levels', () => {
+  const menu: Target[] = [{ code: 'menu2', options: [{ code: 'submenu1' }] }, { code: 'menu5' }]
+  expect(newItem('menu', menu, menu).code).toBe('menu3')
+  expect(newItem('submenu', [], menu).code).toBe('submenu2')
+  menu.push({ code: 'menu3' })
+  expect(newItem('menu', menu, menu).code).toBe('menu4')
 })
 
 test.each([

@@ -1,3 +1,4 @@
+import { freeNumber } from '@common/control-names'
 import type { ProcessParameter } from '@common/etl/process'
 import { parameterNameFault } from '@common/parameter-name'
 import { say, typed } from '@common/sentence'
@@ -57,8 +58,8 @@ export const parameters: HostFeature<Parameters, StoredProcess> = (page) => ({
       paracode: `para${number}`,
       paraname: getLang(say`参数${number}`),
     })
-    let number = paramlist.length + 1
-    while (Object.values(named(number)).some((name) => taken.has(name))) number++
+    const isTaken = (number: number) => Object.values(named(number)).some((name) => taken.has(name))
+    const number = freeNumber(paramlist.length, isTaken)
     paramlist.push({ ...named(number), paramemo: '', defvalue: '' })
   },
   async removePara() {

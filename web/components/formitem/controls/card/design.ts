@@ -1,3 +1,4 @@
+import { freeName } from '@common/control-names'
 import { defineDesign } from '@/components/designer/core/control-design'
 import {
   display,
@@ -20,6 +21,7 @@ import {
   text,
   type PanelRow,
   type EventRow,
+  type Target,
 } from '@/components/designer/panel/rows'
 import { rowTemplate } from '@/components/designer/panel/row-template'
 import CardPreview from './CardPreview.vue'
@@ -112,7 +114,11 @@ const buttonKind: PanelRow = {
   when: not(hasTemplate),
 }
 
-const newButton = { name: 'btn_', label: '按钮' }
+/** The card's script tells its buttons apart by their names. */
+const newButton = (buttons: readonly Target[]): Target => ({
+  name: freeName('btn_', new Set(buttons.map(({ name }) => name))),
+  label: '按钮',
+})
 const buttonInputs: readonly PanelRow[] = [
   { path: 'name', editor: text() },
   { path: 'label', editor: text() },
@@ -181,7 +187,7 @@ const rows: readonly PanelRow[] = [
     path: 'btns',
     editor: list({
       inputs: buttonInputs,
-      add: { text: '添加按钮', entry: () => ({ ...newButton, visible: true }) },
+      add: { text: '添加按钮', entry: (buttons) => ({ ...newButton(buttons), visible: true }) },
     }),
   },
 ]
@@ -199,7 +205,7 @@ const portalRows: readonly PanelRow[] = [
   ...rowsAt(rows, 'btnstyle', 'btnplain', 'bcollapse'),
   {
     path: 'btns',
-    editor: list({ inputs: buttonInputs, add: { text: '添加按钮', entry: () => ({ ...newButton }) } }),
+    editor: list({ inputs: buttonInputs, add: { text: '添加按钮', entry: newButton } }),
   },
 ]
 

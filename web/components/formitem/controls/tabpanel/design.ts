@@ -1,3 +1,4 @@
+import { freeNumber } from '@common/control-names'
 import { textOf } from '@/lib/format/text'
 import { defineDesign } from '@/components/designer/core/control-design'
 import { mobileHidden, nameRow, rowsAt } from '@/components/designer/panel/common-rows'
@@ -21,8 +22,7 @@ const entriesOf = (value: unknown) => (Array.isArray(value) ? (value as Target[]
 /** A new tab, or panel. Its name is its own: it tells which one is open. */
 export function newPane(panes: readonly Target[]): Target {
   const names = new Set(panes.map(({ name }) => name))
-  let number = panes.length + 1
-  while (names.has(`pan_${number}`)) number++
+  const number = freeNumber(panes.length, (each) => names.has(`pan_${each}`))
   return { label: '新建标签', visible: true, name: `pan_${number}`, items: [] }
 }
 

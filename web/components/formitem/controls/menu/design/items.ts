@@ -1,3 +1,5 @@
+import { freeNumber } from '@common/control-names'
+import { recordsIn } from '@common/design'
 import type { Panel } from '@/components/designer/panel/panel'
 import { list, text, type ListEditor, type PanelRow, type Target } from '@/components/designer/panel/rows'
 
@@ -7,24 +9,26 @@ const inputs: readonly PanelRow[] = [
   { path: 'icon', editor: text(), placeholder: '图标' },
 ]
 
-const newItem = (code: string, { length }: readonly unknown[]): Target => ({
-  code: `${code}${length + 1}`,
-  title: `菜单${length + 1}`,
-  icon: '',
-})
+/** Scripts know an item by its code, on whichever level it stands. */
+export function newItem(code: string, { length }: readonly unknown[], menu: readonly Target[]): Target {
+  const items = [...menu, ...menu.flatMap(({ options }) => recordsIn<Target>(options))]
+  const codes = new Set(items.map((item) => item.code))
+  const number = freeNumber(length, (each) => codes.has(`${code}${each}`))
+  return { code: `${code}${number}`, title: `菜单${length + 1}`, icon: '' }
+}
 
 /** Items move between the levels of a menu, of which there are two. */
 const items: ListEditor = {
   inputs,
   group: 'menu',
-  add: { text: '添加菜单', entry: (list) => newItem('menu', list) },
+  add: { text: '添加菜单', entry: (list) => newItem('menu', list, list) },
   buttons: [
     {
       text: '添加子菜单',
       icon: 'el-icon-plus',
-      run(item, _index, _list, panel) {
+      run(item, _index, menu, panel) {
         const children = Array.isArray(item.options) ? (item.options as Target[]) : []
-        panel.edit(item, 'options', [...children, newItem('submenu', children)])
+        panel.edit(item, 'options', [...children, newItem('submenu', children, menu)])
       },
     },
   ],

@@ -1,3 +1,4 @@
+import { freeNumber } from '@common/control-names'
 import { columnKind } from '@common/fields/column-kinds'
 import { isBlank } from '@common/blank'
 import { copyObject, textOf } from '@/lib/format/text'
@@ -45,9 +46,12 @@ function addElement(column: Target, rows: readonly PanelRow[], panel: Panel): vo
   })
 }
 
-function addSubTableColumnCustom(element: Target, panel: Panel): void {
-  const buttons = (element.buttons ?? []) as Target[]
-  const added = { name: `subbtn${buttons.length + 1}`, label: '', type: 'button' }
+function addSubTableColumnCustom(element: Target, parts: readonly Target[], panel: Panel): void {
+  const buttonsOf = (part: Target) => (part.buttons ?? []) as Target[]
+  const buttons = buttonsOf(element)
+  const names = new Set([...parts, ...parts.flatMap(buttonsOf)].map(({ name }) => name))
+  const number = freeNumber(buttons.length, (each) => names.has(`subbtn${each}`))
+  const added = { name: `subbtn${number}`, label: '', type: 'button' }
   panel.edit(element, 'buttons', [...buttons, added])
 }
 
@@ -67,7 +71,7 @@ export const elementList = (rows: (isNew: boolean) => readonly PanelRow[]): List
       text: '添加子按钮',
       icon: 'el-icon-box',
       when: isButton,
-      run: (element, _index, _list, panel) => addSubTableColumnCustom(element, panel),
+      run: (element, _index, parts, panel) => addSubTableColumnCustom(element, parts, panel),
     },
   ],
   children: {
