@@ -165,8 +165,12 @@ it('tells designers which forms their links and references open in vain', async 
       cols: [{ edittype: 'text', options: { options: { autorefer: '1', referformid: 'a' } } }],
     },
     { type: 'refer', options: { referformid: 'b' } },
+    { type: 'view', items: ['nowhere', ''].map((datasource) => ({ type: 'imgmenu', datasource })) },
   ]
-  expect(await save('linked', { list })).toMatchObject({ lostforms: ['produkt', 'form_refer_prodct'] })
+  expect(await save('linked', { list })).toMatchObject({
+    lostforms: ['produkt', 'form_refer_prodct'],
+    stops: expect.stringContaining('图片菜单[nowhere]不存在') as unknown,
+  })
 })
 
 it('tells designers which filters of a page nothing asks for', async () => {

@@ -38,7 +38,7 @@ import {
 import { idleFilters, lostParameters, missingFilters } from './idle-filters'
 import { followGrids } from './kept-for-grids'
 import { lostNames, namesInLists } from './lost-names'
-import { lostForms } from './opened-forms'
+import { lostForms, lostImageMenus } from './opened-forms'
 import { namePart, partTitle } from './portal-parts'
 import { lostWith } from './suspending'
 
@@ -276,6 +276,7 @@ export const designOperations = [
       const stops = stopsIn({ db, user }, formid).filter((stop) => !stopsBefore.has(String(stop)))
       if (formsOf(db).get(formid)?.isSuspended && !wasSuspended) stops.push(...lostWith(db, formid))
       if (namesBefore) stops.push(...lostNames(db, model, namesBefore))
+      stops.push(...lostImageMenus(db, list))
       const told = stops.length ? oneAfterAnother(stops) : ''
       return reply({
         stamp: next,

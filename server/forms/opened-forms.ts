@@ -1,5 +1,7 @@
-import { isOn, type ControlDescriptor } from '../../common/design'
+import { isOn, walkStored, type ControlDescriptor } from '../../common/design'
 import { fieldOf } from '../../common/fields/field'
+import { say, type Sentence } from '../../common/sentence'
+import { companyOf } from '../company/company'
 import type { Db } from '../core/database'
 import { formsOf } from '../rights/stored-forms'
 
@@ -18,3 +20,11 @@ export function lostForms(db: Db, list: unknown[]): string[] {
   const ids = new Set(openedForms(list).filter((id): id is string => typeof id === 'string' && id !== ''))
   return [...ids].filter((id) => !formsOf(db).has(id))
 }
+
+/** The same of pictures with areas to click: a page without them stays empty there. */
+export const lostImageMenus = (db: Db, list: unknown[]): Sentence[] =>
+  [...walkStored(list)].flatMap(({ type, datasource }) =>
+    type === 'imgmenu' && datasource && !companyOf(db).imageMenus.has(datasource)
+      ? [say`图片菜单[${datasource}]不存在`]
+      : [],
+  )
