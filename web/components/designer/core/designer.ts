@@ -5,7 +5,7 @@ import type { ButtonStates } from './button-states'
 import type { ControlClipboard } from './clipboard'
 import type { DataSource } from './data-source'
 import type { DesignerKind } from './kind'
-import type { DesignSteps } from './steps'
+import type { History } from './history'
 import type { DesignStore } from './store'
 
 /** The object behind an open designer: a host that owns a design and no record. Canvas, tree and panel find it by `useDesigner`. */
@@ -33,8 +33,8 @@ export interface DesignerMembers {
   /** Something was changed by the user and is not stored yet. */
   isUnsaved: boolean
   /** Says so. Whoever writes into the design for the user calls it; completing a descriptor is no change. */
-  touch(): void
-  readonly steps: DesignSteps
+  touch(isLate?: boolean): void
+  readonly steps: History
   /** The data sets as the data model panel has them, once they have come. */
   datasource: readonly DataModelEntry[] | undefined
   setDataList(entries: readonly DataModelEntry[]): void

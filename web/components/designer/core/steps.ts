@@ -1,77 +1,17 @@
-import { nextTick, toRaw, watch } from 'vue'
+import { toRaw, watch } from 'vue'
 import { childLists, recordsIn, walkStored, type ControlDescriptor } from '@common/design'
-import { textBox } from '@/kit/undo-keys'
 import { toast } from '@/lib/messages'
 import type { ButtonStates } from './button-states'
 import type { DesignerMembers } from './designer'
+import { createHistory, type History } from './history'
 import { pathTo } from './tree'
-
-/** The steps by which a design was changed since it was opened. */
-export interface DesignSteps {
-  /** Something has been changed. What is typed into one box is one step. */
-  note(): void
-  undo(): void
-  redo(): void
-  /** What was changed since cannot be taken back any more. */
-  forget(): void
-}
-
-const longest = 50
 
 type Edited = Pick<DesignerMembers, 'controls' | 'selected' | 'doSelect' | 'selForm' | 'isUnsaved'> &
   ButtonStates
 
-export function designSteps(host: Edited): DesignSteps {
-  let before: string[] = []
-  let after: string[] = []
-  let now = ''
-  let isChanged = false
-  /** Where somebody typed last, and into which control. */
-  let typing: readonly unknown[] = []
-
-  const stateOf = ({ controls, btnstatus }: Edited) => JSON.stringify({ controls, btnstatus })
-
-  /** What a control gets by being drawn or selected belongs to the step before. */
-  const settle = () => void nextTick(() => isChanged || (now = stateOf(toRaw(host))))
-
-  function placeNow(): readonly unknown[] {
-    const box = document.activeElement
-    return box?.matches(textBox) ? [box, toRaw(host.selected)] : []
-  }
-  const isGoingOn = (place: readonly unknown[]) =>
-    place.length > 0 && before.length > 0 && place.every((part, index) => part === typing[index])
-
-  function take(place = placeNow()): void {
-    if (!isChanged) return
-    isChanged = false
-    const state = stateOf(toRaw(host))
-    if (state === now) return
-    if (!isGoingOn(place)) {
-      before = [...before, now].slice(-longest)
-      typing = place
-      listenTo(place)
-    }
-    after = []
-    now = state
-  }
-
-  /** All that is typed there until somebody leaves is one step, and no letter has to wait for it. */
-  function listenTo(place: readonly unknown[]): void {
-    const [box] = place
-    if (!(box instanceof Element)) return
-    const leave = () => {
-      take(place)
-      typing = []
-    }
-    box.addEventListener('focusout', leave, { once: true })
-  }
-
-  function go(from: string[], to: string[]): void {
-    take()
-    const state = from.pop()
-    if (state === undefined) return
-    to.push(now)
-    typing = []
+/** The steps by which a design was changed since it was opened. */
+export function designSteps(host: Edited): History {
+  function restore(state: string): void {
     const { selected, controls, btnstatus } = host
     const settings = JSON.stringify(controls.form)
     const known = looksOf(controls.list)
@@ -89,29 +29,21 @@ export function designSteps(host: Edited): DesignSteps {
       host.doSelect(changed ?? (isThere ? selected : null))
     }
     if (JSON.stringify(btnstatus) !== JSON.stringify(stored.btnstatus)) toast.note('按钮状态机也改回了')
-    now = state
-    settle()
   }
 
-  function forget(): void {
-    before = []
-    after = []
-    isChanged = false
-    settle()
-  }
-
-  watch(() => host.controls, forget, { immediate: true })
-  watch(() => host.selected, settle)
-
-  return {
-    note() {
-      isChanged = true
-      if (!isGoingOn(placeNow())) void nextTick(() => take())
+  const steps = createHistory({
+    stateOf() {
+      const { controls, btnstatus } = toRaw(host)
+      return JSON.stringify({ controls, btnstatus })
     },
-    undo: () => go(before, after),
-    redo: () => go(after, before),
-    forget,
-  }
+    isSame: (one, other) => one === other,
+    restore,
+    subject: () => toRaw(host.selected),
+    longest: 50,
+  })
+  watch(() => host.controls, steps.forget, { immediate: true })
+  watch(() => host.selected, steps.settle)
+  return steps
 }
 
 /** What can be seen of a control, or of a part of it such as a column: its own settings, and where it stands. */

@@ -61,7 +61,7 @@ export function createPanel(
   }
 
   /** `mark` says that the design was changed. */
-  function panelWith(mark: () => void, config: () => Target): Panel {
+  function panelWith(mark: (isLate?: boolean) => void, config: () => Target): Panel {
     const panel: Panel = {
       get config() {
         return config()
@@ -116,7 +116,7 @@ export function createPanel(
   }
 
   const panel = panelWith(
-    () => form.touch?.(),
+    (isLate) => form.touch?.(isLate),
     () => selected() ?? {},
   )
   return { panel, dialogs }

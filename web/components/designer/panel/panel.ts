@@ -16,8 +16,8 @@ export interface Panel {
 
   /** Writes a value for the user, creating the records on its way, and marks the design as unsaved. */
   edit(target: Target, path: string, value: unknown): void
-  /** For operations that have changed a list or several keys themselves. */
-  touch(): void
+  /** For operations that have changed a list or several keys themselves. What an answer brings late is no step of its own. */
+  touch(isLate?: boolean): void
   /** The fields of the data set that a control is bound to. */
   fieldsOf(sourcecode: unknown): readonly DataSourceField[]
 

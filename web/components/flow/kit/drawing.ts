@@ -1,43 +1,68 @@
+import { toRaw } from 'vue'
 import type { FlowGraph, FlowLink, FlowNode } from '@common/flow/graph'
+import { createHistory, type History } from '@/components/designer/core/history'
 import type { Point } from './canvas'
 
-/** What stands on a canvas, and where. What nodes and links are set to is no part of it, and stays as it is. */
-export interface Drawing {
+type Part = FlowNode | FlowLink
+
+/** What stands on a canvas, and how it is set. */
+interface Drawing {
   places: ReadonlyMap<FlowNode, Point>
-  links: readonly FlowLink[]
+  /** Of nodes and links, as texts. */
+  settings: ReadonlyMap<Part, string>
 }
 
-export const drawingOf = ({ nodeList, linkList }: FlowGraph): Drawing => ({
-  places: new Map(nodeList.map((node) => [node, [...node.coordinate]])),
-  links: [...linkList],
-})
+/** What trials and open drawers leave in settings is nobody's step. */
+const marks = ['onway', 'key1', 'error', 'sqlstr']
 
-function draw(graph: FlowGraph, { places, links }: Drawing): void {
-  graph.nodeList = [...places.keys()]
-  graph.linkList = [...links]
-  for (const [node, [x, y]] of places) node.coordinate = [x, y]
-}
+const settingsOf = ({ meta }: Part): string =>
+  JSON.stringify(
+    Object.fromEntries(Object.entries(toRaw(meta) ?? {}).filter(([name]) => !marks.includes(name))),
+  )
 
-const longest = 100
-
-/** The steps on a canvas that can be taken back. */
-export function drawnSteps(graph: () => FlowGraph) {
-  let before: Drawing[] = []
-  let after: Drawing[] = []
-  function go(from: Drawing[], to: Drawing[]): boolean {
-    const drawing = from.pop()
-    if (!drawing) return false
-    to.push(drawingOf(graph()))
-    draw(graph(), drawing)
-    return true
+/** Equal texts are those of the drawing before, since large flows are kept many times. */
+export function drawingOf({ nodeList, linkList }: FlowGraph, before?: Drawing): Drawing {
+  const textOf = (part: Part) => {
+    const [text, known] = [settingsOf(part), before?.settings.get(part)]
+    return text === known ? known : text
   }
   return {
-    note(drawing: Drawing): void {
-      before = [...before, drawing].slice(-longest)
-      after = []
-    },
-    forget: () => void (before = after = []),
-    undo: () => go(before, after),
-    redo: () => go(after, before),
+    places: new Map(nodeList.map((node) => [node, [...node.coordinate]])),
+    settings: new Map([...nodeList, ...linkList].map((part) => [part, textOf(part)])),
   }
+}
+
+/** The nodes and links of a drawing that are new there, or stand or are set otherwise than in another one. */
+export function changedIn(drawing: Drawing, other: Drawing): Part[] {
+  const isMoved = (part: Part) =>
+    drawing.places.get(part as FlowNode)?.join() !== other.places.get(part as FlowNode)?.join()
+  return [...drawing.settings]
+    .filter(([part, text]) => text !== other.settings.get(part) || isMoved(part))
+    .map(([part]) => part)
+}
+
+/** Nodes and links stay the same objects, by which drawers know them. */
+function setTo(part: Part, text: string): void {
+  if (settingsOf(part) === text) return
+  const stored = JSON.parse(text) as object
+  const meta = (part.meta ??= {}) as Record<string, unknown>
+  for (const name of Object.keys(meta))
+    if (!marks.includes(name) && !Object.hasOwn(stored, name)) delete meta[name]
+  Object.assign(meta, stored)
+}
+
+/** The steps on a canvas and in the settings beside it. */
+export function drawnSteps(graph: () => FlowGraph): History {
+  let last: Drawing | undefined
+  return createHistory<Drawing>({
+    stateOf: () => (last = drawingOf(graph(), last)),
+    isSame: (one, other) => one.settings.size === other.settings.size && !changedIn(one, other).length,
+    restore(drawing) {
+      graph().nodeList = [...drawing.places.keys()]
+      graph().linkList = [...drawing.settings.keys()].filter((part) => 'startId' in part)
+      for (const [node, [x, y]] of drawing.places) node.coordinate = [x, y]
+      for (const [part, text] of drawing.settings) setTo(part, text)
+    },
+    longest: 100,
+  })
 }

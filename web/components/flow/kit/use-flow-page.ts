@@ -8,7 +8,7 @@ import { getLang, getPhrase } from '@/lib/translation'
 import { guardPage } from '@/lib/unsaved-work'
 import type { SentSave } from '@/components/designer/core/stamped-saves'
 import { createStoredDocument } from '@/components/designer/core/stored-document'
-import { drawingOf, drawnSteps, type Drawing } from './drawing'
+import { drawnSteps } from './drawing'
 import { flowOfText, storedFlow } from './stored-flow'
 
 interface FlowStore<NodeMeta, LinkMeta> {
@@ -37,6 +37,8 @@ export function useFlowPage<NodeMeta, LinkMeta>({
   const isUnsaved = ref(false)
   guardPage(() => isUnsaved.value)
   const steps = drawnSteps(() => graph.value as FlowGraph)
+  /** Counts how often the graph has become what it was. */
+  const returns = ref(0)
 
   const stored = createStoredDocument({
     async read() {
@@ -46,6 +48,7 @@ export function useFlowPage<NodeMeta, LinkMeta>({
     take(text) {
       steps.forget()
       graph.value = live(open(text))
+      returns.value++
     },
     write,
   })
@@ -53,14 +56,17 @@ export function useFlowPage<NodeMeta, LinkMeta>({
   const isLocked = computed(() => stored.state !== 'ok')
 
   let changes = 0
-  function touch(drawn?: Drawing): void {
+  function touch(isLate = false): void {
     changes++
     isUnsaved.value = true
-    if (drawn) steps.note(drawn)
+    if (isLate) steps.settle()
+    else steps.note()
   }
-  function note(isChanged: boolean): void {
-    changes += Number(isChanged)
-    isUnsaved.value ||= isChanged
+  function go(way: 'undo' | 'redo'): void {
+    if (!steps[way]()) return
+    changes++
+    returns.value++
+    isUnsaved.value = true
   }
 
   async function load(): Promise<void> {
@@ -88,17 +94,17 @@ export function useFlowPage<NodeMeta, LinkMeta>({
     /** What is said of the stored flow, which lacks what is unsaved. */
     ofStored: (words: Words) => (isUnsaved.value ? getPhrase(getLang(words), '（不含未保存的修改）') : words),
 
-    /** To be told of whatever the user changes, and by the canvas of what was drawn there before. */
+    returns,
+    /** To be told of whatever the user changes, and of what an answer has brought to that later. */
     touch,
-    /** Take back what was drawn. What nodes and links were set to since stays. */
-    undo: () => note(steps.undo()),
-    redo: () => note(steps.redo()),
+    /** Take back what was drawn or set. */
+    undo: () => go('undo'),
+    redo: () => go('redo'),
 
     /** Begins anew; the stored flow stays until the next save. */
     restart() {
-      const before = drawingOf(graph.value as FlowGraph)
       graph.value = live(blank())
-      touch(before)
+      touch()
     },
 
     extend(side: 'width' | 'height') {

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { effectScope, nextTick, reactive, shallowRef, type VNode } from 'vue'
+import { effectScope, nextTick, reactive, ref, shallowRef, type VNode } from 'vue'
 import type { FlowMap, MapMeta, MapNode } from '@common/flow/map'
 import * as messages from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
@@ -81,8 +81,16 @@ test('a node that gets another model takes the names of its fields out of its li
   const [, changed] = map.nodeList as [MapNode, MapNode]
   changed.meta.data = { voucherno: 'old', formid: 'both', fields: [field] }
   const shown = shallowRef(map)
+  const returns = ref(0)
   const scope = effectScope()
-  scope.run(() => useFormerFields(() => shown.value, (mapKind as Required<typeof mapKind>).modelOf))
+  const { modelOf } = mapKind as Required<typeof mapKind>
+  scope.run(() =>
+    useFormerFields(
+      () => shown.value,
+      modelOf,
+      () => returns.value,
+    ),
+  )
   const forms = { new: ['both'], last: ['other'] }
   vi.mocked(callOperation).mockImplementation((name, sent) => {
     const { vo = '' } = sent as { vo?: keyof typeof forms | '' }
@@ -109,6 +117,7 @@ test('a node that gets another model takes the names of its fields out of its li
 
   // What is loaded again is as it was saved.
   shown.value = reactive(mapOf([node('B', { data: { voucherno: 'old' } }), a], ['A', 'B']))
+  returns.value++
   await nextTick()
   expect(shown.value.linkList[0]?.meta?.condition).toEqual([kept])
   scope.stop()

@@ -14,15 +14,20 @@ interface Drawn<Meta> {
 export function useFormerFields<Meta>(
   graph: () => Drawn<Meta>,
   modelOf: (meta: Meta) => string | undefined,
+  returns: () => number,
 ): void {
   watch(
     () => {
       const drawn = graph()
-      return { drawn, models: new Map(drawn.nodeList.map(({ id, meta }) => [id, modelOf(meta)])) }
+      return {
+        drawn,
+        at: returns(),
+        models: new Map(drawn.nodeList.map(({ id, meta }) => [id, modelOf(meta)])),
+      }
     },
-    ({ drawn, models }, former) => {
-      // A graph that was loaded again is as it was saved.
-      if (drawn !== former.drawn) return
+    ({ drawn, at, models }, former) => {
+      // What was loaded again or taken back has the names that belong to it.
+      if (at !== former.at) return
       const hasOther = (id: string) => {
         const model = former.models.get(id)
         return Boolean(model) && models.has(id) && models.get(id) !== model

@@ -54,7 +54,7 @@ const modelField: FunctionalComponent<OwnProps> = (props) =>
       if (isOther && data.formid) void dropFormerForm(data, props.panel)
       if (!(await fields)) return
       if (isUsual && meta.viewtmp === usualTemplate()) meta.viewtmp = usualTemplate(data.fields)
-      props.panel.touch()
+      props.panel.touch(true)
     },
   })
 
@@ -64,7 +64,9 @@ async function dropFormerForm(data: MapNodeData, panel: Panel): Promise<void> {
   try {
     const forms = resultRows(await callOperation('sysrun_getformbymodel', { vo }))
     const isSame = data.voucherno === vo && data.formid === formid
-    if (isSame && !forms.some((form) => form.formid === formid)) panel.edit(data as Target, 'formid', '')
+    if (!isSame || forms.some((form) => form.formid === formid)) return
+    data.formid = ''
+    panel.touch(true)
   } catch (error) {
     tellFailure(error)
   }
@@ -91,7 +93,7 @@ const nodeRows: PanelRow[] = [
     beside: {
       text: '刷新集合',
       async run(target, panel) {
-        if (await loadFields(keeperOf(target))) panel.touch()
+        if (await loadFields(keeperOf(target))) panel.touch(true)
       },
     },
   },

@@ -200,7 +200,7 @@ export function createRuleKind(): FlowKind<RuleMeta> {
       async onPick({ ccode }) {
         const rule = queryRule(props.target, props.row.path)
         props.panel.touch()
-        if (await takeModel(rule, ccode)) props.panel.touch()
+        if (await takeModel(rule, ccode)) props.panel.touch(true)
       },
     })
 
