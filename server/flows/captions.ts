@@ -136,6 +136,9 @@ function checkPart(db: Lookups, { body, field, value }: Constant, subject: Subje
 
 /** With the values that there are, if they are few. */
 function withOffer(fault: Sentence, db: Lookups, { rows }: HeldValues, column: HeldColumn = 'name'): Words {
-  const texts = db.all<{ text: string }>(`select ${column} as text from ${rows.text} limit 9`, ...rows.values)
+  const texts = db.all<{ text: string }>(
+    `select distinct ${column} as text from ${rows.text} limit 9`,
+    ...rows.values,
+  )
   return texts.length < 9 ? say`${fault}，可以是：${texts.map(({ text }) => text)}` : fault
 }

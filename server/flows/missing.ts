@@ -113,9 +113,11 @@ function missingInConditions(
 ): Missing[] {
   const subjects = {
     record: (test: Test, body: string) => {
-      const lost = missingInRecord(test, bodyFields(model, body), body)
-      if (lost.length) return lost
       const held = valuesOf()(body, test.field)
+      // Forms add choices to those of the model.
+      const isHeld = (value: string) => !!held && holdsValue(lookups, held, value)
+      const lost = missingInRecord(test, bodyFields(model, body), body, isHeld)
+      if (lost.length) return lost
       return isPart(test) ? missingParts(lookups, test, held) : missingWhole(lookups, test, held)
     },
     people: (test: Test) => [
@@ -138,14 +140,22 @@ function missingInConditions(
   })
 }
 
-function missingInRecord(test: Test, fields: ReturnType<typeof bodyFields>, body: string): Found[] {
+function missingInRecord(
+  test: Test,
+  fields: ReturnType<typeof bodyFields>,
+  body: string,
+  isHeld: (value: string) => boolean,
+): Found[] {
   if (!fields) return [{ kind: 'body', name: body }]
   const field = findField(fields, test.field)
   if (!field) return [{ kind: 'field', name: test.field }]
   const { choices } = field
   if (!choices) return []
   const known = new Set(choices.flatMap(({ code, name }) => [code, name]))
-  return strangersIn(test, (value) => known.has(value)).map((name) => ({ kind: 'choice', name }))
+  return strangersIn(test, (value) => known.has(value) || isHeld(value)).map((name) => ({
+    kind: 'choice',
+    name,
+  }))
 }
 
 /** Departments and people get other names, and records hold those. */

@@ -434,6 +434,23 @@ it('whoever gives a choice another value reads that the approval goes on asking 
   expect(await opened('sunyue')).not.toHaveProperty('notice', expect.stringContaining(told))
 })
 
+it('a condition may name a choice that a form has added to those of the model', async () => {
+  const forms = formsOf(db)
+  const form = forms.get('request')
+  if (!form) throw new Error('The form is missing')
+  onTestFinished(() => void forms.set(form.id, form))
+  const inputs = form.uses.inputs.map((input) =>
+    input.field === 'ctypecode'
+      ? { ...input, choices: [...(input.choices ?? []), { code: 'lease', name: '租赁' }] }
+      : input,
+  )
+  forms.set(form.id, { ...form, uses: { ...form.uses, inputs } })
+  expect(await publish(flowOf({ incond: "ctypecode = '租赁'" }))).toBe('')
+  expect(await publish(flowOf({ incond: "ctypecode = '租借'" }))).toMatch(
+    /可以是：补充库存、办公自用、项目专用、租赁$/,
+  )
+})
+
 const api = (path: string): Node => ({
   prop: 'auto',
   eventtype: 'callapi',

@@ -69,7 +69,9 @@ export function valuesOfModel(caller: Caller, model: DataModel): ValuesOf {
     const { named, meant, isChosen } = codes(field, body)
     if (meant.length) {
       const names = new Map(named.map((choice) => [choice.code, choice.name]))
-      const others = meant.map(({ code, name }) => ({ code, name: names.get(code) ?? name, other: name }))
+      const others = meant.flatMap(({ code, name }) =>
+        names.get(code) === name ? [] : { code, name: names.get(code) ?? name, other: name },
+      )
       return listed([...named, ...others], isChosen && !takesOthers(own))
     }
     if (!holdsText(field)) return undefined
