@@ -13,7 +13,7 @@ import type { DataSet } from './data-set'
 import type { ParameterValues } from './parameters'
 import type { Look, Reader } from './reader'
 import { plain, selectFields, selectQuery, type NodeQuery, type Selected } from './select'
-import { makeFields, typeNamed, type MadeField } from './values'
+import { madeValue, namesTime, typeNamed, wayOf } from './values'
 import { washing } from './wash'
 
 export interface Source extends ParameterValues {
@@ -126,27 +126,50 @@ export async function inputQuery(
     return { text: `(\n${text}\n)`, values }
   }
 
-  /** Rows with the values of some fields made, and `others` as they are: a condition may then leave out words among numbers. */
+  /**
+   * Rows with the values of some fields made, and `others` as they are: a condition may then leave out words among numbers. Where
+   * nothing unusual is found a field stays the plain column, which can have an index.
+   */
   async function makeRows(fields: Selected[], from: Sql, others?: Selected[]): Promise<NodeQuery> {
-    const made = await makeFields(fields, async (tests) => {
-      const text = `select ${tests}, count(*) as count from (select * from ${from.text} limit ${mostChecked})`
-      const [found = {}] = await reader.read({ ...from, text, file })
-      if (found.count === mostChecked) note = say`数据太多，只检查了前 ${mostChecked} 行中数字和日期的写法`
-      return found
+    const isDate = ({ type }: Column) => type === 'date' || type === 'datetime'
+    const tests = fields.flatMap((field, at) => {
+      const types = isDate(field) ? (['date', 'datetime'] as const) : [field.type]
+      const ways = types.map((type) => `max(${wayOf(field.expression, type)}) as ${type}${at}`)
+      return isDate(field) ? [...ways, `max(${namesTime(field.expression)}) as time${at}`] : ways
     })
+    const text = `select ${[...tests, 'count(*) as count'].join(', ')} from (select * from ${from.text} limit ${mostChecked})`
+    const [found = {}] = tests.length ? await reader.read({ ...from, text, file }) : []
+    if (found.count === mostChecked) note = say`数据太多，只检查了前 ${mostChecked} 行中数字和日期的写法`
+
     const rest = { text: `from ${from.text}`, values: [...from.values] }
-    for (const field of made.filter(({ join }) => join)) {
-      rest.text += `\n${field.join}`
-      rest.values.push(await readWritten(field, from, Boolean(others)))
+    const made: Selected[] = []
+    for (const [at, field] of fields.entries()) {
+      // All dates of a column have their time as soon as one of them has.
+      const type = isDate(field) ? (found[`time${at}`] ? 'datetime' : 'date') : field.type
+      const [way, column] = [found[`${type}${at}`], field.expression]
+      const [written, meant] = ['写法', '值'].map((title) => identifier(`${field.name}的${title}`))
+      made.push({
+        ...field,
+        type,
+        expression: way ? madeValue(column, type, way === 2 ? meant : 'null') : column,
+      })
+      if (way !== 2) continue
+      // With a limit the database makes these rows once, and an index for them.
+      rest.text += `\nleft join (
+select value ->> 0 as ${written}, value ->> 1 as ${meant} from json_each(?) limit -1
+) on ${written} = quote(${column})`
+      rest.values.push(await readWritten({ ...field, type }, from, Boolean(others)))
     }
-    // A condition of a later node would keep the database from making an index for the joins.
-    if (made.some(({ join }) => join)) rest.text += '\nlimit -1'
-    const isComputed = made.some(({ isMade, digits }) => isMade || digits)
+    // A condition of a later node would keep the database from making that index.
+    if (rest.values.length > from.values.length) rest.text += '\nlimit -1'
+    const isComputed = made.some(
+      ({ expression, digits }, at) => digits || expression !== fields[at]?.expression,
+    )
     return { isComputed, ...selectQuery([...made, ...(others ?? [])], rest.text, rest.values) }
   }
 
   /** What people mean by each way in which they have written the values of a field. */
-  async function readWritten({ name, type, isWritten, source }: MadeField, from: Sql, keepsWords: boolean) {
+  async function readWritten({ name, type, expression }: Selected, from: Sql, keepsWords: boolean) {
     const formatstr = type === 'datetime' ? datePatterns.datetime : datePatterns.date
     const rule =
       type === 'number'
@@ -159,7 +182,7 @@ export async function inputQuery(
     ]
     const made = {
       name: 'made',
-      text: `select quote(${source}), ${source}, count(*) from ${from.text} where ${isWritten} group by 1`,
+      text: `select quote(${expression}), ${expression}, count(*) from ${from.text} where ${wayOf(expression, type)} = 2 group by 1`,
       values: from.values,
       file,
       change: {

@@ -11,7 +11,7 @@ import { readConstants } from './constants'
 import type { DataSet } from './data-set'
 import type { Source } from './inputs'
 import { selectFields, selectQuery, type NodeQuery, type Selected } from './select'
-import { comparedWith, computedValue, numberIn } from './values'
+import { comparedWith, exactSql, madeValue, numberIn } from './values'
 
 const referTo = ({ name }: DataSet, column: Column): string => `${name}.${identifier(column.name)}`
 
@@ -84,7 +84,14 @@ function selectJoined(
   return selectFields(fields?.length ? fields : all, { columns }, '前置节点')
 }
 
-const computed = (column: Column): Selected => ({ ...column, expression: computedValue(column) })
+function computed(column: Column): Selected {
+  const name = identifier(column.name)
+  return {
+    ...column,
+    expression:
+      column.type === 'number' ? exactSql(name) : column.type === 'text' ? madeValue(name, 'text') : name,
+  }
+}
 
 /** What the designer wrote: how the inputs are joined, as it stands behind "from", or a whole query over them. */
 export async function ownJoinQuery(

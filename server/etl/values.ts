@@ -1,9 +1,7 @@
 import type { FieldRecord } from '../../common/etl/process'
 import { mostDigits } from '../../common/read-number'
 import { numberText } from '../company/where'
-import type { Row } from '../core/database'
-import { identifier, type Column } from './columns'
-import type { Selected } from './select'
+import type { Column } from './columns'
 
 type Type = Column['type']
 
@@ -21,7 +19,7 @@ export function roundedSql(number: string, digits: number): string {
 }
 
 /** A computed number without the traces of binary arithmetic: 0.1 + 0.2 - 0.3 is 0. */
-const exactSql = (number: string): string =>
+export const exactSql = (number: string): string =>
   `iif(typeof(${number}) = 'real' and ${number} <> cast(printf('%.12g', ${number}) as real) and round(${number}, 8) = round(${number}, 6), round(${number}, 6), ${number})`
 
 const isText = (column: string) => `typeof(${column}) = 'text'`
@@ -30,7 +28,6 @@ const isNumber = (column: string) => `typeof(${column}) in ('integer', 'real')`
 const more = "glob '*[^ \t\r\n\u00a0\u3000]*'"
 /** What follows on a column that has no value. */
 export const isMissing = `${more} is not true`
-const textOrNothing = (column: string) => `iif(${column} ${more}, ${column}, null)`
 
 /**
  * A value is a number or nothing, a day or a moment or nothing, or a text that has more than blanks. Of each type: which
@@ -49,73 +46,21 @@ const makings: Record<Type, (column: string) => [isKnown: string, value: string]
   text: (column) => [`${column} ${more}`, `iif(${isNumber(column)}, ${numberText(column)}, ${column})`],
 }
 
-const namesTime = (column: string) =>
+/** What makes the value of a column, and of the others what people mean by them, where that is known. */
+export function madeValue(column: string, type: Type, meant = 'null'): string {
+  const [isKnown, value] = makings[type](column)
+  return `iif(${isKnown}, ${value}, ${meant})`
+}
+
+/** 0 for what is there as it should be, 1 for what SQL makes of it, and 2 for what has to be read as people have written it. */
+export function wayOf(column: string, type: Type): string {
+  const [isKnown, value] = makings[type](column)
+  // A column for numbers would take a text for its number.
+  return `iif(${isKnown}, +${column} is not ${value}, 1 + ifnull(${column} ${more}, -1))`
+}
+
+export const namesTime = (column: string) =>
   `${column} glob '*[:时点]*' or ${column} glob '${'[0-9]'.repeat(12)}*' or (typeof(${column}) = 'real' and ${column} <> round(${column}))`
-
-export interface MadeField extends Selected {
-  /** It is no longer the plain column, which can have an index. */
-  isMade: boolean
-  /** The plain column, with a test for what has to be read as people have written it, and what joins the values of that. */
-  source: string
-  isWritten: string
-  join: string
-}
-
-/**
- * Looks at all rows of a query, and gives its fields with what makes their values. All dates of a column have their time as soon
- * as one of them has.
- */
-export async function makeFields(
-  fields: readonly Selected[],
-  look: (tests: string) => Promise<Row>,
-): Promise<MadeField[]> {
-  if (!fields.length) return []
-  const isDate = ({ type }: Selected) => /^date/.test(type)
-  const isWritten = (column: string, type: Type) =>
-    type === 'text' ? '0' : `iif(${makings[type](column)[0]}, 0, ${column} ${more})`
-  const tests = fields.flatMap((field, at) => {
-    const column = field.expression
-    const types = isDate(field) ? (['date', 'datetime'] as const) : [field.type]
-    const each = types.flatMap((type) => {
-      const [isKnown, value] = makings[type](column)
-      // A column for numbers would take a text for its number.
-      const isOther = `+${column} is not iif(${isKnown}, ${value}, null)`
-      return [`max(${isOther}) as ${type}${at}`, `max(${isWritten(column, type)}) as written_${type}${at}`]
-    })
-    return isDate(field) ? [...each, `max(${namesTime(column)}) as time${at}`] : each
-  })
-  const found = await look(tests.join(', '))
-  return fields.map((field, at) => {
-    const source = field.expression
-    const type = isDate(field) ? (found[`time${at}`] ? 'datetime' : 'date') : field.type
-    const [isKnown, value] = makings[type](source)
-    const isMade = Boolean(found[`${type}${at}`])
-    const [written, meant] = ['写法', '值'].map((title) => identifier(`${field.name}的${title}`))
-    const isJoined = Boolean(found[`written_${type}${at}`])
-    return {
-      ...field,
-      type,
-      isMade,
-      source,
-      expression: isMade ? `iif(${isKnown}, ${value}, ${isJoined ? meant : 'null'})` : source,
-      isWritten: isWritten(source, type),
-      // With a limit the database makes these rows once, and an index for them.
-      join: isJoined
-        ? `left join (
-select value ->> 0 as ${written}, value ->> 1 as ${meant} from json_each(?) limit -1
-) on ${written} = quote(${source})`
-        : '',
-    }
-  })
-}
-
-/** The same of what a query has computed. */
-export const computedValue = ({ name, type }: Column): string =>
-  type === 'number'
-    ? exactSql(identifier(name))
-    : type === 'text'
-      ? textOrNothing(identifier(name))
-      : identifier(name)
 
 /** The type in which values of several can stand in one column. */
 export function commonType([first = 'text', ...others]: readonly Type[]): Type {

@@ -29,7 +29,10 @@ class WashedColumns {
   all: PlacedColumn[]
   private width: number
   /** Texts among dates that are none, or could be two. */
-  readonly unread: { field: string; isTwo: boolean; count: number; text: string; isKept: boolean }[] = []
+  readonly unread = new Map<
+    string,
+    { field: string; isTwo: boolean; count: number; text: string; isKept: boolean }
+  >()
 
   constructor(entering: readonly Column[]) {
     this.all = entering.map((column, place) => ({ ...column, place }))
@@ -245,9 +248,6 @@ const rules: Record<string, (columns: WashedColumns, rule: WashRule) => Change |
     const timesOf = times ? columns.placeOf(times) : -1
     return cols.map(({ fieldname, formatstr = '' }): Change => {
       const place = columns.placeOf(fieldname)
-      const none = { field: fieldname, count: 0, text: '', isKept: false }
-      const unread = [false, true].map((isTwo) => ({ ...none, isTwo }))
-      columns.unread.push(...unread)
       const hasTime = !/[yMdW]/.test(formatstr)
       const isText = typeOfPattern(formatstr) === 'text'
       // "3/4/2026" is clear beside "25/4/2026".
@@ -267,10 +267,10 @@ const rules: Record<string, (columns: WashedColumns, rule: WashRule) => Change |
         // Among texts it can be found, among dates it would count as one.
         row[place] = text ?? (isText || countsSeconds(value) ? value : null)
         if (text !== undefined || !textOf(value).trim() || isDash(value)) return
-        const lost = unread.find(({ isTwo }) => isTwo === isTwoDates(textOf(value)))
-        if (!lost) return
-        if (!lost.count) Object.assign(lost, { text: textOf(value), isKept: row[place] !== null })
-        lost.count += Number(row[timesOf] ?? 1)
+        const isTwo = isTwoDates(textOf(value))
+        const first = { field: fieldname, isTwo, count: 0, text: textOf(value), isKept: row[place] !== null }
+        const lost = columns.unread.get(`${place} ${isTwo}`) ?? first
+        columns.unread.set(`${place} ${isTwo}`, { ...lost, count: lost.count + Number(row[timesOf] ?? 1) })
       }
     })
   },
@@ -312,15 +312,13 @@ export default function washer({ columns: entering, rules: wanted, names }: Wash
     looksFirst: wanted.some(({ name }) => name === 'dateformat'),
     /** What the designer reads of texts in columns for dates. */
     told: (): Words[] =>
-      columns.unread
-        .filter(({ count }) => count)
-        .map(({ field, isTwo, count, text, isKept }) => {
-          const example = quoted(shortened(text))
-          const outcome = isKept ? say`没有转换` : say`已留空`
-          return isTwo
-            ? say`字段[${quoted(field)}]中有 ${count} 个日期可能是两个不同的日期，如“${example}”，${outcome}`
-            : say`字段[${quoted(field)}]中有 ${count} 个值不是日期，如“${example}”，${outcome}`
-        }),
+      Array.from(columns.unread.values(), ({ field, isTwo, count, text, isKept }) => {
+        const example = quoted(shortened(text))
+        const outcome = isKept ? say`没有转换` : say`已留空`
+        return isTwo
+          ? say`字段[${quoted(field)}]中有 ${count} 个日期可能是两个不同的日期，如“${example}”，${outcome}`
+          : say`字段[${quoted(field)}]中有 ${count} 个值不是日期，如“${example}”，${outcome}`
+      }),
     wash(row: Row, isFirstLook = false): Row {
       const washed = [...row]
       for (const change of changes) change(washed, isFirstLook)
