@@ -25,13 +25,6 @@ const quoted = (text: string) => typed(shortened(text))
 /** A code without what differs as people type it: "B02 ", "b02", "B 02" and "Ｂ02". */
 const codeIn = (text: string) => halfWidth(text).replace(/\s/g, '').toLowerCase()
 
-/** A moment that a join by days loses: to it a day is its midnight alone. */
-function lostMoment(texts: readonly string[], others: readonly string[]): string | undefined {
-  const days = new Set(others.map((text) => text.replace(' 00:00:00', '')))
-  const isLost = (text: string) => !text.endsWith(' 00:00:00') && text.length > 10 && !days.has(text)
-  return texts.find((text) => isLost(text) && days.has(text.slice(0, 10)))
-}
-
 /** To a database the sum of "1,234.50" and "5" is 6. */
 export function summedTexts(column: ColumnOf): Words[] {
   const isLost = (text: string) => readNumber(text) !== undefined && readNumber(text) !== Number(text)
@@ -54,15 +47,7 @@ export function textFaults(column: ColumnOf, { isOrder, constants = [], beside }
   const told: Words[] = isMissing ? [say`字段[${field}]两边都有空值，空值之间不关联`] : []
   const types = new Set(sides.map(([, each]) => kindOf(each)))
   const isGroup = beside?.[1] === column[1]
-  if (types.size === 1 && !types.has('text')) {
-    const isJoined = beside && !isGroup && types.has('date')
-    const moment = isJoined && (lostMoment(values, others) ?? lostMoment(others, values))
-    if (moment)
-      told.push(
-        say`字段[${field}]有时间：“${moment}”不等于“${moment.slice(0, 10)}”。要按天关联，请先用“清洗”中的“日期格式转换”去掉时间`,
-      )
-    return told
-  }
+  if (types.size === 1 && !types.has('text')) return told
 
   const texts = [...new Set([...values, ...others])].filter(isWritten).sort()
   const read = readingOf(texts)

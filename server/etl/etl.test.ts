@@ -410,7 +410,7 @@ cases.push(
     "select '2026-03-05' as d",
   ],
   [
-    'days beside moments at midnight, as spreadsheets and databases write days',
+    'days beside moments on them, as spreadsheets and databases write days',
     {
       a: ['sqlin', '', { ...query("select '2026/3/4' as d")[2], fields: [field('d', { dbtype: 'date' })] }],
       b: query("select '2026-03-04 00:00:00' as d, 7 as n union all select '2026-03-04 09:30:00', 8"),
@@ -418,7 +418,7 @@ cases.push(
       j: ['link1', 'a b', join('a', { b: 'd=d' }, { fields: [field('b.d>d'), field('b.n>n')] })],
       k: ['link1', 'j c', join('j', { c: 'd=d' }, { fields: [field('j.n>n'), field('c.i>i')] })],
     },
-    'select 7 as n, 9 as i',
+    'select 7 as n, 9 as i union all select 8, 9',
   ],
   [
     'such numbers in a join of one database',
@@ -763,14 +763,6 @@ const refusals: [message: string, nodes: Record<string, Node>][] = [
       j: ['link1', 'a b', join('a', { b: 'card=card' })],
     },
   ],
-  ...['link1', 'link'].map((kind): [string, Record<string, Node>] => [
-    '节点[j]：字段[t]有时间：“2026-03-04 10:15:00”不等于“2026-03-04”。',
-    {
-      a: values("'2026-03-05 00:00:00' as t", "'2026-03-04 10:15:00'"),
-      b: values("'2026-03-04' as d", "'2026-03-05'"),
-      j: [kind, 'a b', join('a', { 'b:left': 't=d' })],
-    },
-  ]),
   [
     '节点[s]：字段[item]有两种写法：“螺丝”不等于“螺丝 ”',
     {

@@ -11,7 +11,7 @@ import { readConstants } from './constants'
 import type { DataSet } from './data-set'
 import type { Source } from './inputs'
 import { selectFields, selectQuery, type NodeQuery, type Selected } from './select'
-import { comparedWith, exactSql, madeValue, numberIn } from './values'
+import { comparedWith, exactSql, madeValue } from './values'
 
 const referTo = ({ name }: DataSet, column: Column): string => `${name}.${identifier(column.name)}`
 
@@ -43,21 +43,24 @@ function joinOf(
   if (input === main) refuse(say`表[${tablename}]是主表，不能再次关联`)
   // Joins in memory have no choice: every row of the main table stays.
   const joint = joints.get(linktype || 'left') ?? refuse(say`表${tablename}未选择关联方式`)
-  const numbers: string[] = []
+  const made = new Set<string>()
   const conditions = linkfield.map(({ leftfield, rightfield }) => {
     const left = columnOf(main, leftfield, '主表')
     const right = columnOf(input, rightfield, say`表[${tablename}]`)
     warnings.push(...textFaults([main, left], { beside: [input, right] }))
-    const side = comparedWith(referTo(main, left), left.type, right.type)
-    if (left.type !== 'number' || right.type !== 'text') return `${side} = ${referTo(input, right)}`
+    // Being computed, it leaves open how the database compares: the other side's column decides that, and can have an index.
+    const side = `+${comparedWith(referTo(main, left), left.type, right.type)}`
+    const own = identifier(right.name)
+    const beside = comparedWith(own, right.type, left.type)
+    if (beside === own) return `${side} = ${referTo(input, right)}`
     // No field has quotes in its name.
-    const number = quoteName(`"${right.name}"`)
-    numbers.push(`, ${numberIn(identifier(right.name))} as ${number}`)
-    return `${side} = ${input.name}.${number}`
+    const name = quoteName(`"${right.name}"`)
+    made.add(`, ${beside} as ${name}`)
+    return `${side} = ${input.name}.${name}`
   })
-  // With a limit the database makes these rows once, and an index for their numbers.
-  const rows = numbers.length
-    ? `(\nselect *${[...new Set(numbers)].join('')}\nfrom ${input.name}\nlimit -1\n) as ${input.name}`
+  // With a limit the database makes these rows once, and an index for what is compared.
+  const rows = made.size
+    ? `(\nselect *${[...made].join('')}\nfrom ${input.name}\nlimit -1\n) as ${input.name}`
     : input.name
   return `${joint} ${rows} on ${conditions.join(' and ')}`
 }

@@ -75,16 +75,9 @@ export function valueAs(expression: string, from: Type, to: Type): string {
   return from === 'number' && to === 'text' ? numberText(expression) : expression
 }
 
-/** The number that a text has been written for. */
-export const numberIn = (text: string): string =>
-  `iif(${text} = cast(${text} as numeric), cast(${text} as numeric), null)`
-
-/**
- * One side of a join, as the other side has such a value. What is missing on both sides has nothing in common. Being
- * computed, it leaves open how the database compares: the other side's column decides that, and can have an index.
- */
+/** One side of a join, as the other side has such a value: a moment beside days is on its day, and a text may stand for a number. */
 export function comparedWith(side: string, type: Type, other: Type): string {
-  if (type === 'datetime' && other === 'date') return `replace(${side}, ' 00:00:00', '')`
-  if (type === 'text' && other === 'number') return numberIn(side)
-  return type === 'date' && other === 'datetime' ? valueAs(side, type, other) : `+${side}`
+  if (type === 'datetime' && other === 'date') return `date(${side})`
+  const number = `cast(${side} as numeric)`
+  return type === 'text' && other === 'number' ? `iif(${side} = ${number}, ${number}, null)` : side
 }

@@ -348,7 +348,8 @@ function join(
   const isNumeric = [own, beside].some(({ type }) => type === 'number')
   const keyOf = (value: Value, column: Column) => {
     if (value === null) return undefined
-    if (own.type === 'date' && beside.type === 'date') return value
+    if (own.type === 'date' && beside.type === 'date')
+      return own.hasTime && beside.hasTime ? value : String(value).slice(0, 10)
     const shown = shownValue(value, column)
     return isNumeric && /^[-.\d]+$/.test(String(shown)) ? Number(shown) : shown
   }
@@ -479,7 +480,7 @@ it.each(Array.from({ length: 40 }, (_, seed) => seed))(
       // Another test has what is said of texts that stand for numbers and dates, of what is missing, and of equal rows.
       const faults = String(fault)
         .split('\n')
-        .filter((text) => text && !/按文字比较|两种写法|有时间|两边都有空值|行相同的数据/.test(text))
+        .filter((text) => text && !/按文字比较|两种写法|两边都有空值|行相同的数据/.test(text))
       expect(faults, context).toEqual(told.map((text) => expect.stringContaining(text)))
     }
   },

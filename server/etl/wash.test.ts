@@ -83,8 +83,8 @@ const cases: [string, Partial<WashRule>, SqlValue[], SqlValue[]][] = [
   [
     'colcompare',
     { fieldname: 'a', fieldname1: 'b', newfieldname: 'x' },
-    ['2026-12-01 00:00:00', '2026-12-01', 5],
-    ['2026-12-01 00:00:00', '2026-12-01', 5, '1'],
+    ['2026-12-01 09:30:00', '2026-12-01', 5],
+    ['2026-12-01 09:30:00', '2026-12-01', 5, '1'],
   ],
   [
     'colcompare',

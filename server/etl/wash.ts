@@ -63,9 +63,10 @@ const textOf = (value: SqlValue | undefined): string =>
 /** What a rule writes: blanks stand for nothing, as at inputs. */
 const written = (text: string): SqlValue => (isEmptyText(text) ? null : text)
 
-/** As joins have it: a day is its midnight, and a number any text that people write for it. */
+/** As joins have it: a moment is on its day, and a number any text that people write for it. */
 function isSame(...values: [SqlValue, SqlValue]): boolean {
-  const [one, other] = values.map((value) => textOf(value).replace(/ 00:00:00$/, ''))
+  const isByDay = values.some((value) => /^\d{4}-\d\d-\d\d$/.test(textOf(value)))
+  const [one, other] = values.map((value) => textOf(value).replace(isByDay ? / \d\d:\d\d:\d\d$/ : '', ''))
   if (one === other || !values.some((value) => typeof value === 'number')) return one === other
   const [number, beside] = values.map((value) => readNumber(value))
   return number !== undefined && number === beside
