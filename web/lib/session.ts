@@ -7,6 +7,7 @@ import { setToday } from '@/kit/today'
 import { decode, encode } from './encoding'
 import { getDate } from './format/dates'
 import { forgetUser, keepFor } from './kept-for-user'
+import { dateFields, personFields, type LoginInfo } from './login-info'
 import { toast } from './messages'
 import { isInApp } from './phone-around'
 import { send, type HttpResponse } from './request/http'
@@ -16,60 +17,10 @@ import { doubtSession } from './session-doubt'
 import { store } from './store'
 import { waitOut } from './wait-out'
 
-/** The signed-in user as a host keeps it; default values and scripts read it. */
-export interface LoginInfo {
-  loginCode: string
-  loginName: string
-  depCode: string
-  depName: string
-  depId: string
-  corpCode: string
-  corpName: string
-  corpId: string
-  posCode: string
-  posName: string
-  loginYear: string
-  loginMonth: string
-  loginDate: string
-  curDate: string
-  /** `curDate` as the server writes it. */
-  sysDate?: string
-  year: string
-  month: string
-  day: string
-  ip: string
-}
-
 /** A screen that knows its user. */
 export interface LoginScreen {
   loginInfo: Partial<LoginInfo>
   storetype?: string
-}
-
-const dateFields = {
-  loginYear: 'loginyear',
-  loginMonth: 'loginmonth',
-  sysDate: 'sysdate',
-  year: 'year',
-  month: 'month',
-  day: 'day',
-} satisfies Partial<Record<keyof LoginInfo, string>>
-
-const sourceFields: Record<
-  Exclude<keyof LoginInfo, 'loginDate' | 'curDate' | keyof typeof dateFields>,
-  string
-> = {
-  loginCode: 'opercode',
-  loginName: 'opername',
-  depCode: 'depcode',
-  depName: 'depname',
-  depId: 'depid',
-  corpCode: 'corpcode',
-  corpName: 'corpname',
-  corpId: 'corpid',
-  posCode: 'poscode',
-  posName: 'posname',
-  ip: 'ip',
 }
 
 interface SignOnReply extends OpReply {
@@ -160,8 +111,8 @@ export function takeUser(screen: LoginScreen, reply: UserReply): boolean {
 }
 
 function takePerson(info: Partial<LoginInfo>, { result }: UserReply): void {
-  for (const [name, source] of Object.entries(sourceFields)) {
-    info[name as keyof typeof sourceFields] = result?.[source] ?? ''
+  for (const [name, source] of Object.entries(personFields)) {
+    info[name as keyof typeof personFields] = result?.[source] ?? ''
   }
 }
 

@@ -2,7 +2,7 @@ import type { FoundFunction, MenuNode } from '@common/wire/frame'
 import type { FrameHost, TabEntry } from '@/lib/frame-host'
 import type { Company } from '@common/wire/account'
 import type { Script } from '@/lib/scripts/compile'
-import type { LoginInfo } from '@/lib/session'
+import type { LoginInfo } from '@/lib/login-info'
 import type { Dialogs } from '@/components/dialogs/dialogs'
 import type { FrameOptions } from './options'
 

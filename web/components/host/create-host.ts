@@ -1,5 +1,6 @@
 import { effectScope, markRaw, onScopeDispose, reactive } from 'vue'
 import { uuid } from '@/lib/format/keys'
+import { noLogin } from '@/lib/login-info'
 import { library } from '@/lib/scripts/library'
 import { dataSets } from './data-sets'
 import { hostDialogs } from './dialogs'
@@ -114,26 +115,7 @@ const emptyState = () =>
     precisionData: [],
     griddefconfig: {},
     formcss1: '',
-    loginInfo: {
-      loginCode: '',
-      loginName: '',
-      depCode: '',
-      depName: '',
-      depId: '',
-      corpCode: '',
-      corpName: '',
-      corpId: '',
-      posCode: '',
-      posName: '',
-      loginYear: '',
-      loginMonth: '',
-      loginDate: '',
-      curDate: '',
-      year: '',
-      month: '',
-      day: '',
-      ip: '',
-    },
+    loginInfo: noLogin(),
     storetype: 'local',
     refinputval: '',
     userdata: {},

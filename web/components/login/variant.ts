@@ -1,4 +1,4 @@
-import type { LoginInfo } from '@/lib/session'
+import type { LoginInfo } from '@/lib/login-info'
 import type { CharacterKinds } from './password/rule'
 
 /** Where the sign-in forms differ. Everything else is the same code. */
