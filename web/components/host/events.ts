@@ -1,21 +1,21 @@
-import type { EventScript } from '@/lib/scripts/events'
+import type { EventMethods, EventScript } from '@/lib/scripts/events'
 
 /** Runs before the host has its design. */
-export const beforeInitEvent: EventScript = {
+export const beforeInitEvent = {
   key: 'beforevoucherinit',
   method: 'beforeFormInit',
   async: true,
   forLife: true,
   fault: '窗体格式加载前代码错误:',
-}
+} as const satisfies EventScript
 
 /** What has to be there before the rest of the form is. */
-export const earlyFormEvents: readonly EventScript[] = [
+export const earlyFormEvents = [
   { key: 'beforedestroy', method: 'beforedestroy', async: true, fault: '窗体销毁前代码错误:' },
   { key: 'loginfail', method: 'loginfail', params: ['openid'], async: true, fault: '登陆失败代码错误:' },
-]
+] as const satisfies readonly EventScript[]
 
-export const laterFormEvents: readonly EventScript[] = [
+export const laterFormEvents = [
   {
     key: 'aftervoucherload',
     method: 'afterVoucherLoad',
@@ -64,7 +64,12 @@ export const laterFormEvents: readonly EventScript[] = [
     fault: '表头值变更自定义代码错误:',
   },
   { key: 'onappmsg', method: 'onAppMsg', params: ['data'], async: true, fault: 'APP消息代码错误:' },
-]
+] as const satisfies readonly EventScript[]
+
+/** The scripts of a form's design, as members of its host. */
+export type FormScripts = EventMethods<
+  [typeof beforeInitEvent, ...typeof earlyFormEvents, ...typeof laterFormEvents]
+>
 
 /** Takes what a hardware scanner has read. */
 export const scanEvent: EventScript = {

@@ -6,13 +6,12 @@ import { onFullScreenChange } from '@/lib/page'
 import { setPageTitle } from '@/lib/page/title'
 import { jsconfig } from '@/lib/platforms'
 import { trackRequests, type RequestTracker } from '@/lib/request/tracking'
-import type { Script } from '@/lib/scripts/compile'
 import { isProduc } from '@/lib/server'
 import { askPageUser, takeUser } from '@/lib/session'
 import { getLang } from '@/lib/translation'
 import { ownTurn } from '@/lib/turn'
 import { askBeforeUnload, isUnsaved, standInside, wouldLose } from '@/lib/unsaved'
-import { beforeInitEvent, earlyFormEvents } from './events'
+import { beforeInitEvent, earlyFormEvents, type FormScripts } from './events'
 import type { FormHost, FormFeature } from './host'
 import { signOnByPlatform, takeParameters, takePlatform } from './load/address'
 import { buildDataSets, hasFirstScripts } from './load/data-sets'
@@ -28,7 +27,7 @@ import { addLaterScripts, addScripts } from './scripts'
 import { isShown } from './visibility'
 
 /** How a form comes to stand, and the scripts of its design that are there afterwards. */
-export interface FormLoad extends LoadState {
+export interface FormLoad extends LoadState, Omit<FormScripts, 'afterVoucherLoad'> {
   /** Ends when the reference defaults of body items have brought their other fields. */
   bodyDefaultsLoaded?: Promise<unknown>
   /** Runs once, when the form is shown. */
@@ -38,18 +37,6 @@ export interface FormLoad extends LoadState {
   opened?: Beginning
   /** Whether it still shows what it was opened for. */
   isAsOpened(): boolean
-
-  beforeFormInit?: Script
-  beforedestroy?: Script
-  loginfail?: Script
-  serialEvent?: Script
-  afterApproved?: Script
-  afterFormInit?: Script
-  afterRedirect?: Script
-  afterApprovAdd?: Script
-  afterListLoad?: Script
-  valueChanged1?: Script
-  onAppMsg?: Script
 }
 
 /** Milliseconds after which lists stop waiting for the start scripts, and take what those have set until then. */

@@ -5,10 +5,9 @@ import { isRefused, type OpReply } from '@common/reply'
 import type { FormParameter } from '@common/wire/form'
 import { alertBox } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
-import type { Script } from '@/lib/scripts/compile'
 import { takeUser, askPageUser, askUser } from '@/lib/session'
 import { getPhrase } from '@/lib/translation'
-import { earlyFormEvents, laterFormEvents } from '../events'
+import { earlyFormEvents, laterFormEvents, type FormScripts } from '../events'
 import type { Lists } from '../lists'
 import type { Host, HostFeature } from '../host'
 import { buildDataSets, builders, definitionsOf, waits, type Definition } from '../load/data-sets'
@@ -25,15 +24,14 @@ import { startRefreshing, type AutoRefresh } from './refresh'
 import type { PortalWalks } from './walks'
 
 /** How a portal page or part comes to stand, and the scripts of its design that are there afterwards. */
-export interface PortalLoad extends LoadState, Pick<Lists, 'afterLoadListData'> {
+export interface PortalLoad
+  extends
+    LoadState,
+    Pick<Lists, 'afterLoadListData'>,
+    Pick<FormScripts, 'loginfail' | 'afterListLoad' | 'afterFormInit' | 'valueChanged1'> {
   load(): Promise<void>
   /** Whether somebody is signed in. Parts on a page have the user of that page. */
   bloginsuc?: boolean
-
-  loginfail?: Script
-  afterListLoad?: Script
-  afterFormInit?: Script
-  valueChanged1?: Script
 }
 
 /** Where portal pages, the parts on them and parts that stand alone load differently. */
