@@ -93,7 +93,7 @@ function listed(reply: OpReply<{ data?: PickedRow[]; count?: number }>): Found {
 export const people: PickListOptions = {
   title: '人员选择',
   ask: async (cond, page, psize) =>
-    listed(await callOperation('sysrun_getpersonjson', { depcode: '', cond, page, psize })),
+    listed(await callOperation('sysrun_getpersonjson', { depcode: '', cond: cond.trim(), page, psize })),
   size: 100,
   isSeveral: true,
   name: 'persontable',
@@ -107,7 +107,7 @@ export const allPeople: PickListOptions = { ...people, size: 100_000, isWhole: t
 
 export const positions: PickListOptions = {
   title: '职位选择',
-  ask: async (filter) => listed(await callOperation('sysrun_getposition', { filter })),
+  ask: async (filter) => listed(await callOperation('sysrun_getposition', { filter: filter.trim() })),
   size: 100,
   isWhole: true,
   isSeveral: true,
@@ -120,7 +120,7 @@ export const positions: PickListOptions = {
 
 export const roles: PickListOptions = {
   title: '角色选择',
-  ask: async (filter) => listed(await callOperation('sysrun_getgroup', { filter })),
+  ask: async (filter) => listed(await callOperation('sysrun_getgroup', { filter: filter.trim() })),
   size: 100,
   isWhole: true,
   isSeveral: true,
