@@ -5,6 +5,8 @@ import { expect, test, vi } from 'vitest'
 import { callOperation } from '@/lib/request/operation'
 import { people } from './lists'
 import PickDialog from './PickDialog.vue'
+// The dialog asks for it late, which would count as time of the test.
+import './PickList.vue'
 
 vi.mock('@/lib/back-entry')
 vi.mock('@/lib/messages')
