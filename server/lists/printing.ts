@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto'
 import dayjs from 'dayjs'
 import { isEmptyText } from '../../common/blank'
 import { fieldPath } from '../../common/following-fields'
@@ -6,7 +5,7 @@ import { qrCode } from '../../common/qr-code'
 import { fixedText, groupedText, plainText, storedNumber } from '../../common/rounding'
 import { say } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
-import type { PageTexts, ShownField } from '../../common/shown-fields'
+import type { ShownField } from '../../common/shown-fields'
 import { sumUp } from '../../common/sum'
 import type { ColumnWords } from '../../common/wire/column-words'
 import { mostPrintedRows, type PageRows } from '../../common/wire/print'
@@ -37,10 +36,10 @@ import { createMemory } from '../core/memory'
 import { eachInPieces, mapInPieces } from '../core/pace'
 import { withoutHidden } from '../flows/record-task'
 import { readRecord, type StoredRecord } from '../records/store'
-import { allowedRecord, readingForms, speakingForms } from '../rights/forms'
+import { allowedRecord, readingForms, speakingForms, type Caller } from '../rights/forms'
 import { withFormWords } from '../form-words/shown-fields'
 import { columnWords } from './column-words'
-import { seenLists, shownFields, type SeenList } from './lists'
+import { analysisKey, seenLists, shownFields, type SeenList } from './lists'
 import { drawnValues, isPicture } from './printed-values'
 import { amongKeys, countRows, storedRows, type Selection } from './selection'
 import { paper, type Layout } from './paper'
@@ -121,8 +120,9 @@ export const printOperations = [
     },
     ({ listkey, printkey, columnwords, formid, shownfields, pagerows }, { user, requestSize }) => {
       if (pagerows) {
+        const key = printkey === 'analysis' ? analysisKey(listkey) : listkey
         const page = { ...pagerows, shown: shownfields }
-        seenLists.keep(user.code, listkey, { ...seenList(user, listkey), page }, requestSize)
+        seenLists.keep(user.code, key, { ...seenList(user, key), page }, requestSize)
         return 'rows'
       }
       const chosen = { keys: printkey, words: columnwords, form: formid, shown: shownfields }
@@ -177,7 +177,7 @@ interface ListRows {
   rows: Row[]
 }
 
-async function rowsOf(seen: SeenList, context: CallContext): Promise<ListRows> {
+export async function rowsOf(seen: SeenList, caller: Caller, limit = mostPrintedRows): Promise<ListRows> {
   const { selection, page } = seen
   const { identity, fields: known } = selection.source
   const own = shownFields(seen).map((field) => ({
@@ -187,27 +187,28 @@ async function rowsOf(seen: SeenList, context: CallContext): Promise<ListRows> {
   }))
   const read = async (chosen: Selection, fields: ModelField[]) => ({
     fields: own,
-    rows: await storedRows(context, chosen, { fields, limit: mostPrintedRows, longest: longestCell + 1 }),
+    rows: await storedRows(caller, chosen, { fields, limit, longest: longestCell + 1 }),
   })
   if (!page) return read(selection, own)
   const found = await read(amongKeys(selection, page.rows), [...own, knownField(known, identity)])
   const byKey = new Map(found.rows.map((row) => [String(row[identity]), row]))
   const rows = page.rows.flatMap<Row>((key) => byKey.get(String(key)) ?? [])
   const fields = page.shown.flatMap(
-    ({ field, title, computed }) =>
-      (computed ? pageField(title, computed, rows, identity) : own.find(({ name }) => name === field)) ?? [],
+    (shown, at) =>
+      pageField(shown, at, { rows, key: identity }) ?? own.find(({ name }) => name === shown.field) ?? [],
   )
   return { fields: [...new Set(fields)], rows }
 }
 
-/** A column that only the page can work out. Its texts are written into the rows. */
-function pageField(
-  title: string,
-  { texts, isNumber }: PageTexts,
-  rows: readonly Row[],
-  key: string,
-): ModelField {
-  const name = `page ${randomUUID()}`
+/** A column that only the page can work out. Its texts are written into the rows, which have this key. */
+export function pageField(
+  { title, computed }: ShownField,
+  at: number,
+  { rows, key }: { rows: readonly Row[]; key: string } = { rows: [], key: '' },
+): ModelField | undefined {
+  if (!computed) return undefined
+  const { texts, isNumber } = computed
+  const name = `page ${at}`
   const byKey = new Map(Object.entries(texts))
   for (const row of rows) row[name] = String(byKey.get(String(row[key])) ?? '')
   return { name, title, type: isNumber ? 'number' : 'text' }
@@ -289,11 +290,10 @@ function asShown(model: DataModel, shown: readonly ShownField[], stored: readonl
     const known = new Map(fields.map((field) => [fieldPath(body, field.name), field]))
     // Some stand there twice.
     const taken = new Set<string>()
-    return shown.flatMap(({ field: path, title, isSummed, isCode = false, computed }) => {
-      if (body && computed && path === fieldPath(body, '')) {
-        const rows = stored.flatMap(({ bodies }) => bodies[body] ?? [])
-        return pageField(title, computed, rows, 'linekey')
-      }
+    const rows = stored.flatMap(({ bodies }) => bodies[body] ?? [])
+    return shown.flatMap((one, at) => {
+      const { field: path, title, isSummed, isCode = false } = one
+      if (body && path === fieldPath(body, '')) return pageField(one, at, { rows, key: 'linekey' }) ?? []
       const field = known.get(path)
       const use = `${path} ${isCode}`
       if (!field || taken.has(use)) return []

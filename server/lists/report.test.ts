@@ -88,6 +88,26 @@ it('analyses the rows that a list showed last, all or none', async () => {
   expect((await open(address)).payload).toContain('数据量过大')
 })
 
+it('sums up what only the page can work out, in the rows that its filters leave', async () => {
+  const asked = { typeid: 'customer_list', listkey: 'page', analyse: '1', export: '1', cols: 'ccode' }
+  await server.ask('sysrun_getvolistdata', asked, chief)
+  const computed = { texts: { 'customer-8': '7', 'customer-9': '1.5' }, isNumber: true }
+  const page = {
+    listkey: 'page',
+    printkey: 'analysis',
+    pagerows: JSON.stringify({ total: 2, filter: '城市: 松澜市', rows: ['customer-8', 'customer-9'] }),
+    shownfields: JSON.stringify([{ field: '', title: '提成', computed }]),
+  }
+  await server.ask('sysrun_saveprintvoucherkey', page, chief)
+  const { payload } = await open('/mdrep/index?flag=page&repcode=customer_list&by=ccode&sum=page 0')
+  expect([...payload.matchAll(/<td class="number">([^<]*)</g)].map(([, text]) => text)).toEqual([
+    '7',
+    '1.5',
+    '8.5',
+  ])
+  expect(payload).toContain('城市: 松澜市</p>')
+})
+
 it('goes on with the rows and columns that an analysis was opened with, whatever its list shows since', async () => {
   const load = (asked: Record<string, string>) =>
     server.ask('sysrun_getvolistdata', { typeid: 'product_list', listkey: 'open', ...asked }, chief)

@@ -19,7 +19,7 @@ import { crossTable, type CrossTable } from './cross-table'
 import { analysisKey, seenLists, shownFields } from './lists'
 import { createMemory } from '../core/memory'
 import { paper } from './paper'
-import { textsMarkup } from './printing'
+import { pageField, rowsOf, textsMarkup } from './printing'
 import { storedRows } from './selection'
 import { between, shownText } from './workbook'
 
@@ -102,15 +102,19 @@ function findSubject(key: string, { db, user, now }: CallContext): Subject {
   const seen = seenLists.find(user.code, analysisKey(key)) ?? seenLists.find(user.code, key)
   if (!seen || seen.time + lifetime <= now.getTime()) return refuse('分析数据已过期，请重新打开')
   const own = `${key.split(' ')[0]} ${seen.time}`
+  const { page } = seen
   const { text, values } = seen.selection.from
   seenLists.keep(user.code, analysisKey(own), seen, text.length + JSON.stringify(values).length)
   return {
     title: seen.selection.source.title,
-    filter: seen.filter,
+    filter: [seen.filter, page?.filter].filter(Boolean).join('  '),
     own,
-    fields: shownFields(seen),
+    fields: [...shownFields(seen), ...(page?.shown.flatMap((one, at) => pageField(one, at) ?? []) ?? [])],
     async read(fields) {
-      const rows = await storedRows({ db, user }, seen.selection, { fields, limit: mostAnalysedRows + 1 })
+      const limit = mostAnalysedRows + 1
+      const rows = page
+        ? (await rowsOf(seen, { db, user }, limit)).rows
+        : await storedRows({ db, user }, seen.selection, { fields, limit })
       // Sums of a part would pass for those of all.
       return rows.length > mostAnalysedRows ? refuse(tooManyRows) : rows
     },

@@ -1,7 +1,7 @@
 import type { Sends } from '@common/operations'
 import type { PrintTemplate } from '@common/wire/print'
 import { addressPart } from '@common/address-part'
-import type { ControlDescriptor } from '@common/design'
+import type { ControlDescriptor, TableDescriptor } from '@common/design'
 import { withBusy } from '@/lib/busy'
 import { desktop } from '@/lib/platforms/desktop'
 import { uuid } from '@/lib/format/keys'
@@ -14,7 +14,8 @@ import { gridNamed, rowKeyIn, rowsOf, sourceOf } from './bodies'
 import { busyOrAlert } from './busy-or-alert'
 import { tellCallbackError } from './callbacks'
 import { isEditing } from './edits'
-import type { FormFeature, FormHost, Row } from './host'
+import type { FormFeature, FormHost, Host, Row } from './host'
+import type { RowsForPaper } from './registries'
 import { exportedFields, hasFormulas, isMadeHere } from './list-export'
 import type { ListResult } from './lists'
 import { columnsOnPage, fieldsOnPage } from './on-page'
@@ -236,18 +237,27 @@ async function loadForPrint(host: FormHost, gridName: string): Promise<ListResul
   const loaded = await new Promise<ListResult>((resolve) =>
     host.loadListData(gridName, options, resolve, true),
   )
-  if (!page || !grid || !loaded?.bsuc) return loaded
+  // Other servers print the list as they have it.
+  if (page && grid && loaded?.bsuc && !(await handOverRows(host, grid, page, 'list')))
+    toast.warning('服务器不能打印公式列，也不能按表头筛选打印')
+  return loaded
+}
+
+/** Tells the server what only the page knows of a list that it has just read; false where it takes no such thing. */
+export async function handOverRows(
+  host: Host,
+  grid: TableDescriptor,
+  page: RowsForPaper,
+  printkey: 'list' | 'analysis',
+): Promise<boolean> {
   const keys = page.rows.map((row) => rowKeyIn(row, host.bodyitems[sourceOf(grid)]))
   const request = {
     listkey: textOf(grid.guid),
-    printkey: 'list',
+    printkey,
     pagerows: JSON.stringify({ ...page, rows: keys }),
     shownfields: JSON.stringify(columnsOnPage(host, grid, page.rows)),
   }
-  const { result } = accepted(await callOperation('sysrun_saveprintvoucherkey', request))
-  // Other servers print the list as they have it.
-  if (result !== 'rows') toast.warning('服务器不能打印公式列，也不能按表头筛选打印')
-  return loaded
+  return accepted(await callOperation('sysrun_saveprintvoucherkey', request)).result === 'rows'
 }
 
 /** Below the server's base address, which dialogs put in front. */

@@ -47,7 +47,7 @@ export interface GridHandle {
   /** Saves the rows that the filters leave as a workbook. */
   doExport(all?: boolean): Promise<void>
   /** Nothing when the user has read why they can't be had. */
-  rowsForPaper(): Promise<RowsForPaper | undefined>
+  rowsForPaper(most?: number): Promise<RowsForPaper | undefined>
   /** What a formula column shows for these rows. */
   textsForPaper(column: GridColumn, rows: readonly Row[]): PageTexts
   /** Before its user has other rows loaded: asks first when something was entered into these, which nobody has stored. */

@@ -26,11 +26,11 @@ export interface Exporting {
   /** Saves all rows that the filters leave as a spreadsheet file; only the selected ones when told so. */
   doExport(all?: boolean): Promise<void>
   doExportCmd(command: string): Promise<void>
-  rowsForPaper(): Promise<RowsForPaper | undefined>
+  rowsForPaper(most?: number): Promise<RowsForPaper | undefined>
   textsForPaper(column: GridColumn, rows: readonly Row[]): PageTexts
 }
 
-const mostExportedRows = 300_000
+export const mostExportedRows = 300_000
 
 /** Tells the user, too. */
 function isTooLong(count: number): boolean {
@@ -110,15 +110,15 @@ export const exporting: GridFeature<Exporting> = (grid) => ({
     if (file) saveFile(`${getLang(textOf(grid.config.des) || '导出明细')}.xlsx`, file)
   },
   doExportCmd: (command) => grid.doExport(command === 'all'),
-  async rowsForPaper() {
+  async rowsForPaper(most = mostPrintedRows) {
     grid.commitCell()
     const { isFiltered, totalCount } = grid
-    const rows = await allRows(grid, isFiltered ? undefined : mostPrintedRows)
+    const rows = await allRows(grid, isFiltered ? undefined : most)
     return (
       rows && {
         total: isFiltered ? rows.length : Math.max(rows.length, totalCount),
         filter: headerNotes(grid).join('  '),
-        rows: rows.slice(0, mostPrintedRows),
+        rows: rows.slice(0, most),
       }
     )
   },

@@ -74,6 +74,17 @@ test('a list is read once more by the server, which knows it by its key', async 
   expect(callOperation).not.toHaveBeenCalled()
 })
 
+test('the server hears what only the page knows of a list', async () => {
+  vi.mocked(callOperation).mockResolvedValue({ bsuc: true, result: 'rows' })
+  const formula = { key: 'f', coltype: 'formula', label: '双倍', displayFormula: 'return item.a * 2' }
+  const grid = open('datalist', { bsuc: true }, [...oneColumn, formula])
+  Object.assign(grid.listHost?.tbrefs ?? {}, { grid })
+  await grid.showRep()
+  const [, sent] = vi.mocked(callOperation).mock.lastCall ?? []
+  expect(sent).toMatchObject({ listkey: 'k&1', printkey: 'analysis' })
+  expect(sent?.shownfields).toContain('双倍')
+})
+
 test('what a formula or a step of an approval hides from somebody is in no analysis and no formula of theirs', async () => {
   vi.mocked(callOperation).mockResolvedValue({ bsuc: true })
   const cols: GridColumn[] = [

@@ -13,11 +13,14 @@ import { accepted, callOperation } from '@/lib/request/operation'
 import { server } from '@/lib/server'
 import { columnTitles } from '@/components/host/column-names'
 import type { Row } from '@/components/host/host'
+import { isMadeHere } from '@/components/host/list-export'
 import type { ListResult } from '@/components/host/lists'
+import { handOverRows } from '@/components/host/printing'
 import { listName } from '@/components/host/record-names'
 import { textOf } from '@/lib/format/text'
 import { countText } from '../core/count-text'
 import type { GridFeature } from '../grid'
+import { mostExportedRows } from './exporting'
 import { wholeList } from './whole-list'
 
 export interface Report {
@@ -82,11 +85,13 @@ export const report: GridFeature<Report> = (grid) => {
   async function readList(): Promise<boolean> {
     const { listHost, config } = grid
     if (!listHost) return false
+    const page = isMadeHere(listHost, config) ? await grid.rowsForPaper(mostExportedRows + 1) : undefined
     const loaded = await new Promise<ListResult>((resolve) =>
       listHost.toPage(1, config.name, '1', resolve, openFields()),
     )
-    // The server knows nothing of the filters in the headers.
-    if (loaded?.bsuc && grid.hiddenCount)
+    const isTaken = page && loaded?.bsuc && (await handOverRows(listHost, config, page, 'analysis'))
+    // Other servers know nothing of the filters in the headers.
+    if (loaded?.bsuc && grid.hiddenCount && !isTaken)
       toast.warning(countText('分析全部 {0} 条，未按表头筛选', Number(config.totalcount)))
     return !!loaded?.bsuc
   }
