@@ -43,19 +43,13 @@ export async function withFormWords(
       found.set(fieldPath(body, field.name), await lookedUpNames(caller, inputs, { values, until }))
     }
   }
-  return withChoices(written, ({ name }, body) => found.get(fieldPath(body, name)))
-}
-
-const withChoices = (
-  model: DataModel,
-  choicesOf: (field: ModelField, body: string) => FieldChoice[] | undefined,
-): DataModel =>
-  withFields(model, ({ body, fields }) =>
+  return withFields(written, ({ body, fields }) =>
     fields.map((field) => {
-      const choices = choicesOf(field, body)
+      const choices = found.get(fieldPath(body, field.name))
       return choices?.length ? { ...field, choices } : field
     }),
   )
+}
 
 /** The same as far as it stands in the forms themselves, and nobody has to look it up. */
 export function withWrittenWords(
@@ -84,12 +78,6 @@ export function withWrittenWords(
     }
   }
   return withFields(model, ({ body, fields }) => fields.map((field) => shown(field, body)))
-}
-
-/** The model with names for all that its records hold: the form in which they open may have given some up. */
-export function withNamedCodes(db: Db, model: DataModel, form: string): DataModel {
-  const codes = codesOf(db, model, form)
-  return withChoices(model, (field, body) => codes(field, body).named)
 }
 
 /**

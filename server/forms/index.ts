@@ -20,7 +20,7 @@ import { mayPress } from '../rights/button-rights'
 import { allowedForm, checkServed, goesOn, opensRecords, type Caller } from '../rights/forms'
 import { guestFields } from '../rights/guest-fields'
 import { withEntries } from '../form-words/field-inputs'
-import { namesFromForms, withNamedCodes } from '../form-words/shown-fields'
+import { namesFromForms, withWrittenWords } from '../form-words/shown-fields'
 import type { Form } from '../rights/stored-forms'
 import { actionOperations } from './actions'
 import { cssOperations, globalCss } from './global-css'
@@ -110,7 +110,7 @@ export const formOperations = [
       const model = companyOf(db).models.get(form.models[0] ?? '')
       const dataSets = form.dataSets.map((entry) =>
         model && entry.DataType === 'datamodel'
-          ? { ...entry, ...modelEntry(withNamedCodes(db, withLostFields(db, model), formid)) }
+          ? { ...entry, ...modelEntry(withWrittenWords(db, withLostFields(db, model), formid)) }
           : withNames(entry, formid, { db, user: user ?? guest }),
       )
       return reply({
