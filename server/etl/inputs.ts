@@ -169,16 +169,19 @@ select value ->> 0 as ${written}, value ->> 1 as ${meant} from json_each(?) limi
   }
 
   /** What people mean by each way in which they have written the values of a field. */
-  async function readWritten({ name, type, expression }: Selected, from: Sql, keepsWords: boolean) {
+  async function readWritten(
+    { name: fieldname, type, expression }: Selected,
+    from: Sql,
+    keepsWords: boolean,
+  ) {
     const formatstr = type === 'datetime' ? datePatterns.datetime : datePatterns.date
-    const rule =
-      type === 'number'
-        ? { name: 'number', fieldname: name, keepsWords }
-        : { name: 'dateformat', cols: [{ fieldname: name, fieldtitle: '', formatstr }], times: '"' }
-    const columns: Column[] = [
-      { name: '""', type: 'text' },
-      { name, type },
-      { name: '"', type: 'number' },
+    const name = type === 'number' ? type : 'dateformat'
+    const cols = [{ fieldname, fieldtitle: '', formatstr }]
+    const rules = [{ name, fieldname, keepsWords, cols, times: '"' }]
+    const columns = [
+      { name: '""', type: 'text' } as const,
+      { name: fieldname, type },
+      { name: '"', type: 'number' } as const,
     ]
     const made = {
       name: 'made',
@@ -186,7 +189,7 @@ select value ->> 0 as ${written}, value ->> 1 as ${meant} from json_each(?) limi
       values: from.values,
       file,
       change: {
-        ...washing({ columns, rules: [rule], names: [] }),
+        ...washing({ columns, rules, names: [] }),
         tells: true,
         columns: ['written', 'value', 'times'],
       },

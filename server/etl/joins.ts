@@ -11,7 +11,7 @@ import { readConstants } from './constants'
 import type { DataSet } from './data-set'
 import type { Source } from './inputs'
 import { selectFields, selectQuery, type NodeQuery, type Selected } from './select'
-import { comparedWith, exactSql, madeValue } from './values'
+import { comparedWith, madeValue } from './values'
 
 const referTo = ({ name }: DataSet, column: Column): string => `${name}.${identifier(column.name)}`
 
@@ -89,11 +89,7 @@ function selectJoined(
 
 function computed(column: Column): Selected {
   const name = identifier(column.name)
-  return {
-    ...column,
-    expression:
-      column.type === 'number' ? exactSql(name) : column.type === 'text' ? madeValue(name, 'text') : name,
-  }
+  return { ...column, expression: madeValue(name, column.type, column.type === 'text' ? 'null' : name) }
 }
 
 /** What the designer wrote: how the inputs are joined, as it stands behind "from", or a whole query over them. */

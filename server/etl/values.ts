@@ -19,7 +19,7 @@ export function roundedSql(number: string, digits: number): string {
 }
 
 /** A computed number without the traces of binary arithmetic: 0.1 + 0.2 - 0.3 is 0. */
-export const exactSql = (number: string): string =>
+const exactSql = (number: string): string =>
   `iif(typeof(${number}) = 'real' and ${number} <> cast(printf('%.12g', ${number}) as real) and round(${number}, 8) = round(${number}, 6), round(${number}, 6), ${number})`
 
 const isText = (column: string) => `typeof(${column}) = 'text'`
@@ -78,6 +78,5 @@ export function valueAs(expression: string, from: Type, to: Type): string {
 /** One side of a join, as the other side has such a value: a moment beside days is on its day, and a text may stand for a number. */
 export function comparedWith(side: string, type: Type, other: Type): string {
   if (type === 'datetime' && other === 'date') return `date(${side})`
-  const number = `cast(${side} as numeric)`
-  return type === 'text' && other === 'number' ? `iif(${side} = ${number}, ${number}, null)` : side
+  return type === 'text' && other === 'number' ? madeValue(side, other) : side
 }
