@@ -1,3 +1,4 @@
+import { refuse } from '../core/refusal'
 import { isNumber as holdsNumber, type ModelField } from './model'
 
 /**
@@ -26,6 +27,9 @@ const signs: [word: RegExp, isNumber: boolean][] = [
   [/^'(?![:@{][^{}']+\}?'$)/, false],
 ]
 
+/** How many words are looked at for all values together: each may stand among thousands, and everybody waits meanwhile. */
+const mostSteps = 1_000_000
+
 const isName = (word: string) =>
   /^[\p{L}_"`[]/u.test(word) &&
   ![/^as$/, comparison, divider, opening, closing].some((other) => other.test(word))
@@ -38,9 +42,16 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = []) {
   const word = (at: number) => words[at] ?? ';'
   const partners = bracketPairs(words)
 
+  let steps = 0
+  function look(count = 1): void {
+    steps += count
+    if (steps > mostSteps) refuse('查询语句中的参数太多')
+  }
+
   /** The next of the wanted words in a direction, past whatever stands in brackets. */
   function next(at: number, step: 1 | -1, ...wanted: RegExp[]): number {
     for (at += step; words[at] !== undefined; at += step) {
+      look()
       if (wanted.some((each) => each.test(word(at)))) break
       at = partners.get(at) ?? at
     }
@@ -71,6 +82,7 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = []) {
   function usesOf(place: number): number[] {
     const { before, after } = conditionAround(place)
     if (before.length || after[0] !== 'as') return [place]
+    look(words.length)
     const uses = [...words.keys()].filter((at) => word(at) === after[1] && word(at - 1) !== 'as')
     return uses.length ? uses : [place]
   }
@@ -118,9 +130,13 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = []) {
   const writesSlashes = (start: number, end: number) =>
     /'\/'(?!,'-')|%Y\//.test(tokens.slice(start, end).join(''))
   /** Whether a name stands for that. Columns go before names of the statement. */
-  const namesSlashes = (name: string) =>
-    fields.every((field) => field.name !== name) &&
-    named.some((at) => unquoted(word(at)) === name && writesSlashes(startOf(at), at))
+  function namesSlashes(name: string): boolean {
+    look(named.length)
+    return (
+      fields.every((field) => field.name !== name) &&
+      named.some((at) => unquoted(word(at)) === name && writesSlashes(startOf(at), at))
+    )
+  }
 
   /** Whether a condition writes days with slashes itself, or reads only texts, which are stored as they were sent. */
   function meetsSlashes(place: number): boolean {

@@ -126,3 +126,7 @@ it('takes the company’s own records for no other database, whichever way a que
   for (const connection of ['', 'company'])
     expect(await runDesignerSql(caller, { sql, connection }, given)).toHaveLength(1)
 })
+
+it('thousands of parameters side by side keep nobody waiting', async () => {
+  await expect(run(`select ${':a'.repeat(50_000)}`, { a: '1' })).rejects.toThrow('查询语句中的参数太多')
+})
