@@ -178,6 +178,7 @@ select value ->> 0 as ${written}, value ->> 1 as ${meant} from json_each(?) limi
     const name = type === 'number' ? type : 'dateformat'
     const cols = [{ fieldname, fieldtitle: '', formatstr }]
     const rules = [{ name, fieldname, keepsWords, cols, times: '"' }]
+    // No field has quotes in its name.
     const columns = [
       { name: '""', type: 'text' } as const,
       { name: fieldname, type },
