@@ -53,6 +53,7 @@ it('records name people and departments as they are called now, and nobody else'
   record('3', 'joe', 'D2', ['May', 'may,an2', 'May,Ann Lee'])
   record('4', 'zoe', 'D1', ['Zoe', '', ''])
   record('5', 'may', 'D2', ['May', 'may,zoe,joe,may', 'May,Zoe,Joe,May'])
+  record('7', 'joe', 'D2', ['Joe', 'may,ann,joe', 'May,Ann Lee,Joe'])
   record('6', 'may', 'D2', ['May', 'ann,an2', 'Ann Lee,Ann Lee'])
   first.run("insert into vb_helpers (headid, who) values ('1', 'May'), ('1', 'Joe'), ('1', 'May B.')")
   const filter = (value: string) => JSON.stringify({ items: [{ field: 'seller_name', defvalue: value }] })
@@ -92,6 +93,7 @@ it('records name people and departments as they are called now, and nobody else'
     { no: '4', dept: 'Sales', maker: 'Zoe Kim', seller_name: '', month: 'June' },
     { no: '5', dept: 'Trade', maker: 'May Li', seller_name: 'May Li,Zoe Kim,May,May Li', month: 'May' },
     { no: '6', dept: 'Trade', maker: 'May Li', seller_name: 'Ann Lee,Ann Lee', month: 'May' },
+    { no: '7', dept: 'Trade', maker: 'May', seller_name: 'May Li,Ann Berg,May', month: 'May' },
   ])
   expect(db.all('select who from vb_helpers order by linekey')).toEqual(
     ['May Li', 'May', 'May B.'].map((who) => ({ who })),

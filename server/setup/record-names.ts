@@ -41,6 +41,9 @@ export function renamedIn(db: Db, kind: Kind): Renamed[] {
   })
 }
 
+/** Stands around new names until all are there: somebody may get the one that another has had. No text has this letter. */
+const mark = '\ue000'
+
 /** Gives them their new names in all records, in the filters that people have kept, and in what pages show. */
 export function followNames(db: Db, kind: Kind): void {
   const renamed = renamedIn(db, kind)
@@ -54,30 +57,27 @@ export function followNames(db: Db, kind: Kind): void {
     // Its conditions and queries write them as "'Ann'".
     { table: 'form_data_sets', column: 'definition', sign: "''" },
   ]
-  // A field may name several of them, and one may get the name that another gives up: marks stand in between.
-  const markOf = ({ code }: Renamed) => `\u0001${code}\u0001`
-  const toMarks = renamed.map((one) => ({ ...one, name: markOf(one) }))
-  const toNames = renamed.map((one) => ({ ...one, former: markOf(one), isAlone: true }))
-  for (const place of places) for (const step of [toMarks, toNames]) replaceNames(db, place, step)
+  for (const { table, column, code = "''", sign = ',' } of places) {
+    const within = (text: string) => `'${sign}' || ${text} || '${sign}'`
+    const names = `replace(${within(column)}, ${within('_former')}, ${within(`'${mark}' || _name || '${mark}'`)})`
+    // Of two people with one name in a field, nobody knows which of them is meant where.
+    const isOnce = `length(${column}) - length(replace(${column}, _former, '')) = length(_former)`
+    const replaceOne = () =>
+      db.run(
+        `update ${table} set ${column} = substr(${names}, 2, length(${names}) - 2)
+         from (select value ->> 'code' as _code, value ->> 'former' as _former, value ->> 'name' as _name,
+           value ->> 'isAlone' as _alone from json_each(?))
+         where instr(${within(column)}, ${within('_former')})
+           and (_alone or instr(${within(code)}, ${within('_code')}) and ${isOnce})`,
+        JSON.stringify(renamed),
+      )
+    // Each row gets one new name at a time.
+    while (replaceOne().changes);
+    db.run(
+      `update ${table} set ${column} = replace(${column}, '${mark}', '') where instr(${column}, '${mark}')`,
+    )
+  }
   for (const form of formsOf(db).keys()) rereadForm(db, form)
-}
-
-function replaceNames(
-  db: Db,
-  { table, column, code = "''", sign = ',' }: NamingColumn,
-  renamed: readonly Renamed[],
-): void {
-  const within = (text: string) => `'${sign}' || ${text} || '${sign}'`
-  const names = `replace(${within(column)}, ${within('_former')}, ${within('_name')})`
-  // Of two people with one name in a field, nobody knows which of them is meant where.
-  const isOnce = `length(${column}) - length(replace(${column}, _former, '')) = length(_former)`
-  const update = `update ${table} set ${column} = substr(${names}, 2, length(${names}) - 2)
-    from (select value ->> 'code' as _code, value ->> 'former' as _former, value ->> 'name' as _name,
-      value ->> 'isAlone' as _alone from json_each(?))
-    where instr(${within(column)}, ${within('_former')})
-      and (_alone or instr(${within(code)}, ${within('_code')}) and ${isOnce})`
-  // Each time, a field gets the new name of one of them.
-  while (db.run(update, JSON.stringify(renamed)).changes);
 }
 
 interface NamingColumn {
