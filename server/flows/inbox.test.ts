@@ -73,6 +73,6 @@ it('the list of tasks says what each record is about, and people search and sort
     return (await call<{ data: Row[] }>('sysrun_getvolistdata', question)).data
   }
   const [last] = await ask({ sort: JSON.stringify([{ property: 'cdescription', direction: 'desc' }]) })
-  expect(last?.cdescription).toContain('reason .999.')
+  expect(last?.cdescription).toContain(`reason .${many}.`)
   expect(await ask({ filterval: 'reason .1.' })).toMatchObject([{ cvoucherid: 'r1', ctitle: 'request r1.' }])
 })
