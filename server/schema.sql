@@ -596,7 +596,7 @@ create table import_columns (
 create table imports (
   folder text primary key, -- of its rows, among the files of the server
   sent text not null, -- a digest of what the save brought
-  defaults text not null, -- a JSON record: what its records begin with
+  defaults text not null, -- a JSON record: what its records begin with; empty when all of them are stored
   records integer not null, -- without those whose rows have faults
   tried integer not null default 0,
   saved integer not null default 0,

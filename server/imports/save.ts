@@ -295,8 +295,8 @@ async function saveRecords(
     for (let next = 0; next < groups.length; await yieldToOthers())
       await withQueries(context, () => whenFree(db, () => (next = saveSome(groups, next)), true), answers)
   }
-  // Puts all of it on the disk, before anybody hears that it is stored.
-  db.run('update imports set tried = tried where folder = ?', basename(folder))
+  // Puts all of it on the disk, before anybody hears that it is stored: only what changes something does.
+  db.run("update imports set defaults = '' where folder = ?", basename(folder))
 }
 
 /** The model may have lost them since the rows were read. */
