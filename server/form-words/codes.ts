@@ -88,11 +88,16 @@ function originsIn(db: Db, { code }: DataModel): (field: string, body: string) =
       sourcesIn(fields, (field) => inputs?.get(fieldPath(body, field)) ?? []),
     ]),
   )
+  /** Of each model that references read. */
+  const known = new Map<DataModel, CodesOf>()
   return (name, body) => {
     const { source } = sources.get(body)?.(name) ?? {}
     const rows = source && refers.get(source.refer.type.toLowerCase())
     const field = source && rows?.fields.get(columnFor(source, name) ?? '')
     if (!field) return []
-    return rows?.model ? codesOf(db, rows.model, '', () => [])(field).named : (field.choices ?? [])
+    if (!rows?.model) return field.choices ?? []
+    const codes = known.get(rows.model) ?? codesOf(db, rows.model, '', () => [])
+    known.set(rows.model, codes)
+    return codes(field).named
   }
 }
