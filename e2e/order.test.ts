@@ -123,6 +123,17 @@ test('a copy is put aside, given up, taken up again and saved as an order of its
   await page.reload()
   await expect.poll(() => contact.inputValue()).toBe('副本联系人')
   expect(await total(page)).toBe(owed)
+
+  await button(page, '复制').click()
+  await write(contact, '第二个副本')
+  await button(page, '保存').click()
+  await page.getByText('保存成功').waitFor()
+  await button(page, '上一张').click()
+  await expect.poll(() => contact.inputValue()).not.toBe('第二个副本')
+  const before = await recordRoute(page, 'order')
+  await page.reload()
+  await page.waitForFunction('window.activehost?.data.keyid')
+  expect(await recordRoute(page, 'order')).toBe(before)
 })
 
 test('what is done to filtered or ticked lines leaves the others alone, and the next order has all its lines', async () => {

@@ -132,17 +132,21 @@ test('a tab whose user has gone on to a record keeps that when it is asked for, 
 })
 
 test.each([
-  [{ isEntry: false }, 0],
-  [{ isEntry: true }, 1],
-])('a function whose user has gone on is opened again, and had begun with %o', async (opened, key) => {
-  const open = () => frame.openTab({ ccode: 'a', cname: 'a', cpage: '#/show?formid=order&kind=1' })
-  open()
-  frame.tabs.forEach(frame.pageLoaded)
-  embed('a', { activehost: { opened, isAsOpened: () => false } })
-  open()
-  await vi.advanceTimersByTimeAsync(1)
-  expect(frame.tabs[0]?.key).toBe(key)
-})
+  [{ isEntry: false }, undefined, 0],
+  [{ isEntry: true }, undefined, 1],
+  [{ isEntry: false }, { isnew: '' }, 1],
+])(
+  'a function whose user has gone on is opened again, and had begun with %o',
+  async (opened, formpara, key) => {
+    const open = () => frame.openTab({ ccode: 'a', cname: 'a', cpage: '#/show?formid=order&isnew=1' })
+    open()
+    frame.tabs.forEach(frame.pageLoaded)
+    embed('a', { activehost: { opened, formpara, isAsOpened: () => Boolean(formpara) } })
+    open()
+    await vi.advanceTimersByTimeAsync(1)
+    expect(frame.tabs[0]?.key).toBe(key)
+  },
+)
 
 test('a new record that was begun in a tab does not pass for the one that is asked for', async () => {
   await show('A')

@@ -250,6 +250,8 @@ function shows({ ccode, cpage }: Tab, address: string): boolean {
   const asked = routeOf(address)
   const { key, ...others } = Object.fromEntries(new URLSearchParams(asked?.split('?')[1]))
   const { data, formpara = {}, opened, isAsOpened } = hostIn(ccode) ?? {}
+  // Loaded again, the page of a new record shows that as it was stored.
+  if (others.isnew && formpara.isnew === '') return false
   // Who comes back to a function finds it as it was left, unless that is there to enter something.
   if (asked === routeOf(cpage)) return !(key || opened?.isEntry) || (isAsOpened?.() ?? true)
   const isSoOpened = () => Object.entries(others).every(([name, value]) => textOf(formpara[name]) === value)
