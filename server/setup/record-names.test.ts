@@ -65,7 +65,7 @@ it('records name people and departments as they are called now, and nobody else'
   first.close()
 
   // Joe gets the name that May had.
-  const names: Record<string, string> = { ann: 'Ann Berg', may: 'May Li', joe: 'May', zoe: 'Zoe Kim' }
+  const names: Record<string, string> = { ann: 'Ann Berg', may: 'May "Li"', joe: 'May', zoe: "Zoe O'Kim" }
   company.write({
     'company/people.json': people.map((person) => ({ ...person, name: names[person.code] ?? person.name })),
     'company/departments.json': [
@@ -74,11 +74,11 @@ it('records name people and departments as they are called now, and nobody else'
     ],
   })
   const db = await company.restart()
-  expect(formsOf(db).get('deal')?.limits.records.get('deal')?.condition).toMatchObject({ value: 'Zoe Kim' })
+  expect(formsOf(db).get('deal')?.limits.records.get('deal')?.condition).toMatchObject({ value: "Zoe O'Kim" })
   // A condition of a flow.
   const model = findModel(db, 'deal')
   const makers = valuesOfModel({ db, user: guest }, model)('', 'maker') ?? expect.unreachable()
-  expect(storedConstant(db, makers, 'Zoe')).toBe('Zoe Kim')
+  expect(storedConstant(db, makers, 'Zoe')).toBe("Zoe O'Kim")
   // From a page that was open meanwhile.
   saveRecord(
     db,
@@ -89,17 +89,23 @@ it('records name people and departments as they are called now, and nobody else'
   expect(db.all('select no, dept, maker, seller_name, month from vo_deal order by no')).toEqual([
     { no: '1', dept: 'Sales', maker: 'Ann Berg', seller_name: 'Ann Lee', month: 'May' },
     { no: '2', dept: 'Sales', maker: 'Ann Lee', seller_name: 'Ann Berg', month: 'May' },
-    { no: '3', dept: 'Trade', maker: 'May Li', seller_name: 'May Li,Ann Lee', month: 'May' },
-    { no: '4', dept: 'Sales', maker: 'Zoe Kim', seller_name: '', month: 'June' },
-    { no: '5', dept: 'Trade', maker: 'May Li', seller_name: 'May Li,Zoe Kim,May,May Li', month: 'May' },
-    { no: '6', dept: 'Trade', maker: 'May Li', seller_name: 'Ann Lee,Ann Lee', month: 'May' },
-    { no: '7', dept: 'Trade', maker: 'May', seller_name: 'May Li,Ann Berg,May', month: 'May' },
+    { no: '3', dept: 'Trade', maker: 'May "Li"', seller_name: 'May "Li",Ann Lee', month: 'May' },
+    { no: '4', dept: 'Sales', maker: "Zoe O'Kim", seller_name: '', month: 'June' },
+    {
+      no: '5',
+      dept: 'Trade',
+      maker: 'May "Li"',
+      seller_name: 'May "Li",Zoe O\'Kim,May,May "Li"',
+      month: 'May',
+    },
+    { no: '6', dept: 'Trade', maker: 'May "Li"', seller_name: 'Ann Lee,Ann Lee', month: 'May' },
+    { no: '7', dept: 'Trade', maker: 'May', seller_name: 'May "Li",Ann Berg,May', month: 'May' },
   ])
   expect(db.all('select who from vb_helpers order by linekey')).toEqual(
-    ['May Li', 'May', 'May B.'].map((who) => ({ who })),
+    ['May "Li"', 'May', 'May B.'].map((who) => ({ who })),
   )
   expect(db.all('select solution from filter_solutions order by id')).toEqual(
-    ['Ann Lee', 'May Li'].map((name) => ({ solution: filter(name) })),
+    ['Ann Lee', 'May "Li"'].map((name) => ({ solution: filter(name) })),
   )
   db.close()
 })

@@ -52,12 +52,15 @@ export function followNames(db: Db, kind: Kind): void {
     db.run('insert or ignore into former_names (former, name) values (?, ?)', former, name)
   const places: NamingColumn[] = [
     ...[...companyOf(db).models.values()].flatMap((model) => columnsNaming(db, kind, model)),
-    { table: 'filter_solutions', column: 'solution', sign: '"' },
-    { table: 'filter_sets', column: 'sets', sign: '"' },
+    { table: 'filter_solutions', column: 'solution', sign: '"', written: inJson },
+    { table: 'filter_sets', column: 'sets', sign: '"', written: inJson },
     // Its conditions and queries write them as "'Ann'".
-    { table: 'form_data_sets', column: 'definition', sign: "''" },
+    { table: 'form_data_sets', column: 'definition', sign: "''", written: inQuery },
   ]
-  for (const { table, column, code = "''", sign = ',' } of places) {
+  for (const { table, column, code = "''", sign = ',', written = String } of places) {
+    const writtenThere = JSON.stringify(
+      renamed.map((one) => ({ ...one, former: written(one.former), name: written(one.name) })),
+    )
     const within = (text: string) => `'${sign}' || ${text} || '${sign}'`
     const names = `replace(${within(column)}, ${within('_former')}, ${within(`'${mark}' || _name || '${mark}'`)})`
     // Of two people with one name in a field, nobody knows which of them is meant where.
@@ -69,7 +72,7 @@ export function followNames(db: Db, kind: Kind): void {
            value ->> 'isAlone' as _alone from json_each(?))
          where instr(${within(column)}, ${within('_former')})
            and (_alone or instr(${within(code)}, ${within('_code')}) and ${isOnce})`,
-        JSON.stringify(renamed),
+        writtenThere,
       )
     // Each row gets one new name at a time.
     while (replaceOne().changes);
@@ -87,7 +90,12 @@ interface NamingColumn {
   code?: string
   /** Stands around each name, where there may be several. */
   sign?: string
+  /** How a name is written there. */
+  written?: (name: string) => string
 }
+
+const inJson = (text: string) => JSON.stringify(text).slice(1, -1)
+const inQuery = (text: string) => inJson(text.replaceAll("'", "''"))
 
 function columnsNaming(db: Db, kind: Kind, model: DataModel): NamingColumn[] {
   const { macros, columns, own } = namings[kind]
