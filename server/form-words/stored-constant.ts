@@ -8,6 +8,7 @@ import type { Sql } from '../core/database'
 import type { Lookups } from '../core/lookups'
 import { refuse } from '../core/operation'
 import type { HeldColumn, HeldValues } from './held-values'
+import { laterNames } from './naming-columns'
 
 const columns = ['code', 'name', 'other'] as const
 const heldFields: Fields = new Map(columns.map((name) => [name, { name, title: name, type: 'text' }]))
@@ -37,15 +38,7 @@ function storedConstants(db: Lookups, held: HeldValues, value: string): string[]
   const codesFor = (text: string) => codesIn(db, heldWhere(held, columns, '=', text))
   const codes = codesFor(value)
   if (codes.length) return codes.includes(value) ? [value] : codes
-  return db
-    .all<{ name: string }>(
-      `with recursive later (name) as (
-         select name from former_names where former = ?
-         union select f.name from former_names f join later on f.former = later.name
-       ) select name from later`,
-      value,
-    )
-    .flatMap(({ name }) => codesFor(name))
+  return laterNames(db, value).flatMap(codesFor)
 }
 
 /** What records hold for a text that is none of the codes: that of the choice which people know by this name. */

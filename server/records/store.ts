@@ -17,6 +17,7 @@ import { quoteName } from '../core/quote-name'
 import { insertRow, updateRow } from '../core/rows'
 import { checkRules } from '../rules/rules'
 import { nextNumber } from './numbers'
+import { renewNames } from './renew-names'
 import { changedValue } from './values'
 
 export interface Saver {
@@ -87,7 +88,7 @@ export function saveRecord(db: Db, model: DataModel, received: RecordFromClient,
       checkStamp(db, stored, received.head.zolva_timstamp)
       if (!saver.isApprover) checkOpen(model, stored)
     }
-    const changed = changedValues(db, model.fields, received.head, stored)
+    const changed = changedValues(model.fields, received.head, stored)
     const values = {
       ...changed,
       [model.key]: keyValue(db, model, changed[model.key], stored, saver),
@@ -112,6 +113,7 @@ export function saveRecord(db: Db, model: DataModel, received: RecordFromClient,
       count += length
     }
     checkRowCount(count)
+    renewNames(db, model, key, received)
     checkRules(db, model, key)
     return key
   })
@@ -243,32 +245,14 @@ export function checkOpen(model: DataModel, stored: Row): void {
 }
 
 /** What is no field of the model is left aside. */
-const changedValues = (
-  db: Db,
-  fields: readonly ModelField[],
-  received: RowFromClient,
-  stored: Row = {},
-): Row =>
+const changedValues = (fields: readonly ModelField[], received: RowFromClient, stored: Row = {}): Row =>
   Object.fromEntries(
     fields.flatMap((field) => {
       const { [field.name]: value } = received
       const { [field.name]: before } = stored
-      return value === undefined || isFormerName(db, value, before)
-        ? []
-        : [[field.name, changedValue(field, value, before)]]
+      return value === undefined ? [] : [[field.name, changedValue(field, value, before)]]
     }),
   )
-
-/** Whether a page says how somebody was called when it was opened, and nobody is called like that any more. */
-const isFormerName = (db: Db, received: unknown, stored: SqlValue | undefined): boolean =>
-  typeof received === 'string' &&
-  typeof stored === 'string' &&
-  received !== stored &&
-  db.one(
-    `select 1 from former_names where former = ? and name = ?
-     and former not in (select name from people union all select name from departments)`,
-    ...[received, stored],
-  ) !== undefined
 
 /** The value that names the record to people: always there, and never twice. */
 function keyValue(
@@ -336,7 +320,7 @@ function mergeRows(db: Db, body: ModelBody, headid: string, rows: RowFromClient[
   for (const row of rows) {
     const key = lineKey(row.linekey)
     const stored = kept.has(key) ? db.one(`select * from ${table} where linekey = ?`, key) : undefined
-    const values = changedValues(db, body.fields, row, stored)
+    const values = changedValues(body.fields, row, stored)
     const place = isEmptyText(row.line_sortno) ? NaN : Number(row.line_sortno)
     if (Number.isFinite(place)) {
       values.line_sortno = place

@@ -39,6 +39,16 @@ it('records name people and departments as they are called now, and nobody else'
       ],
       bodies: [{ name: 'helpers', title: 'Helpers', fields: [text('who', { value: '@@maker' })] }],
     },
+    'refers/deal.json': { title: 'Deals', model: 'deal' },
+    'models/bill.json': {
+      ...{ title: 'Bills', key: 'no' },
+      fields: [
+        text('no'),
+        text('deal', { refer: { type: 'deal', from: 'no,seller,seller_name', to: 'deal,by,by_name' } }),
+        text('by'),
+        text('by_name'),
+      ],
+    },
   })
   const first = await company.restart()
   expect(slipsIn(first)).toEqual([expect.stringContaining('are called Ann Lee (ann, an2)')])
@@ -55,6 +65,7 @@ it('records name people and departments as they are called now, and nobody else'
   record('5', 'may', 'D2', ['May', 'may,zoe,joe,may', 'May,Zoe,Joe,May'])
   record('7', 'joe', 'D2', ['Joe', 'may,ann,joe', 'May,Ann Lee,Joe'])
   record('6', 'may', 'D2', ['May', 'ann,an2', 'Ann Lee,Ann Lee'])
+  first.run("insert into vo_bill (keyid, no, by, by_name) values ('1', '1', 'ann', 'Ann Lee')")
   first.run("insert into vb_helpers (headid, who) values ('1', 'May'), ('1', 'Joe'), ('1', 'May B.')")
   const filter = (value: string) => JSON.stringify({ items: [{ field: 'seller_name', defvalue: value }] })
   for (const name of ['May', 'Ann Lee'])
@@ -79,13 +90,15 @@ it('records name people and departments as they are called now, and nobody else'
   const model = findModel(db, 'deal')
   const makers = valuesOfModel({ db, user: guest }, model)('', 'maker') ?? expect.unreachable()
   expect(storedConstant(db, makers, 'Zoe')).toBe("Zoe O'Kim")
-  // From a page that was open meanwhile.
-  saveRecord(
-    db,
-    model,
-    { head: { keyid: '4', maker: 'Zoe', month: 'June' }, bodies: {}, deleted: {} },
-    { person: 'joe', company: '', now: new Date(), businessDate: '' },
-  )
+  // From a page that was open meanwhile, and from a draft.
+  const drafted = { no: '8', seller: 'zoe', seller_name: 'Zoe', month: 'Zoe' }
+  for (const head of [{ keyid: '4', maker: 'Zoe', month: 'June' }, drafted])
+    saveRecord(
+      db,
+      model,
+      { head, bodies: {}, deleted: {} },
+      { person: 'joe', company: '', now: new Date(), businessDate: '' },
+    )
   expect(db.all('select no, dept, maker, seller_name, month from vo_deal order by no')).toEqual([
     { no: '1', dept: 'Sales', maker: 'Ann Berg', seller_name: 'Ann Lee', month: 'May' },
     { no: '2', dept: 'Sales', maker: 'Ann Lee', seller_name: 'Ann Berg', month: 'May' },
@@ -100,7 +113,9 @@ it('records name people and departments as they are called now, and nobody else'
     },
     { no: '6', dept: 'Trade', maker: 'May "Li"', seller_name: 'Ann Lee,Ann Lee', month: 'May' },
     { no: '7', dept: 'Trade', maker: 'May', seller_name: 'May "Li",Ann Berg,May', month: 'May' },
+    { no: '8', dept: '', maker: '', seller_name: "Zoe O'Kim", month: 'Zoe' },
   ])
+  expect(db.all('select by_name from vo_bill')).toEqual([{ by_name: 'Ann Berg' }])
   expect(db.all('select who from vb_helpers order by linekey')).toEqual(
     ['May "Li"', 'May', 'May B.'].map((who) => ({ who })),
   )

@@ -1,27 +1,10 @@
 /** Records hold the names of people and departments: lists, filters, queries and charts know them by these alone. */
-import { fieldPath } from '../../common/following-fields'
 import { colleagues } from '../company/colleagues'
 import { companyOf } from '../company/company'
-import { columnFor, sectionsOf, type DataModel } from '../company/model'
 import type { Db } from '../core/database'
 import { quoteName } from '../core/quote-name'
-import { allInputsOf, sourcesIn } from '../form-words/field-inputs'
+import { columnsNaming, type Kind } from '../form-words/naming-columns'
 import { formsOf, rereadForm } from '../rights/stored-forms'
-
-/** By table: with what new records begin, the columns of references, and what each record has by itself. */
-const namings = {
-  people: {
-    macros: ['@@maker', '@@opercode'],
-    columns: ['person.cname', 'operator.copername'],
-    own: 'zolva_maker',
-  },
-  departments: {
-    macros: ['@@depname', '@@depcode'],
-    columns: ['department.cname', 'person.cdepname', 'operator.cdepname'],
-    own: 'zolva_department',
-  },
-}
-type Kind = keyof typeof namings
 
 export interface Renamed {
   code: string
@@ -50,8 +33,14 @@ export function followNames(db: Db, kind: Kind): void {
   if (!renamed.length) return
   for (const { former, name } of renamed)
     db.run('insert or ignore into former_names (former, name) values (?, ?)', former, name)
-  const places: NamingColumn[] = [
-    ...[...companyOf(db).models.values()].flatMap((model) => columnsNaming(db, kind, model)),
+  const places: Place[] = [
+    ...[...companyOf(db).models.values()]
+      .flatMap((model) => columnsNaming(db, kind, model))
+      .map(({ table, column, code }) => ({
+        table,
+        column: quoteName(column),
+        ...(code && { code: quoteName(code) }),
+      })),
     { table: 'filter_solutions', column: 'solution', sign: '"', written: inJson },
     { table: 'filter_sets', column: 'sets', sign: '"', written: inJson },
     // Its conditions and queries write them as "'Ann'".
@@ -83,7 +72,7 @@ export function followNames(db: Db, kind: Kind): void {
   for (const form of formsOf(db).keys()) rereadForm(db, form)
 }
 
-interface NamingColumn {
+interface Place {
   table: string
   column: string
   /** Tells by a code whom a record means. */
@@ -96,25 +85,6 @@ interface NamingColumn {
 
 const inJson = (text: string) => JSON.stringify(text).slice(1, -1)
 const inQuery = (text: string) => inJson(text.replaceAll("'", "''"))
-
-function columnsNaming(db: Db, kind: Kind, model: DataModel): NamingColumn[] {
-  const { macros, columns, own } = namings[kind]
-  const inputs = allInputsOf(db, model)
-  return sectionsOf(model).flatMap(({ body, table, fields }) => {
-    const sourceOf = sourcesIn(fields, (field) => inputs.get(fieldPath(body, field)) ?? [])
-    return fields.flatMap(({ name, value }) => {
-      const { refer } = sourceOf(name).source ?? {}
-      const column = columnFor({ refer }, name) ?? ''
-      const isPicked = columns.includes(`${refer?.type}.${column}`)
-      if (name === model.key || (!isPicked && value !== macros[0])) return []
-      const beside = isPicked
-        ? refer?.to.split(',')[refer.from.split(',').indexOf(column.replace('name', 'code'))]
-        : fields.find((field) => field.value === macros[1])?.name
-      const code = beside ? quoteName(beside) : body ? undefined : own
-      return [{ table, column: quoteName(name), ...(code && { code }) }]
-    })
-  })
-}
 
 /** Two colleagues with one name: each in a line. */
 export const namesakes = (db: Db): string[] =>

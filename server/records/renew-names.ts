@@ -1,0 +1,29 @@
+import type { RecordFromClient } from '../../common/wire/record'
+import { tableOf, type DataModel } from '../company/model'
+import type { Db } from '../core/database'
+import { quoteName } from '../core/quote-name'
+import { columnsNaming, laterNames } from '../form-words/naming-columns'
+
+/** A page or a draft may have been filled in before somebody got another name, and nobody is called like that any more. */
+export function renewNames(db: Db, model: DataModel, key: string, { head, bodies }: RecordFromClient): void {
+  const received = new Set([head, ...Object.values(bodies).flat()].flatMap((row) => Object.values(row ?? {})))
+  const former = db
+    .all<{ former: string }>('select distinct former from former_names')
+    .filter((one) => received.has(one.former))
+  if (!former.length) return
+  for (const kind of ['people', 'departments'] as const) {
+    const isInUse = (name: string) => db.one(`select 1 from ${kind} where name = ?`, name) !== undefined
+    const columns = columnsNaming(db, kind, model)
+    for (const { former: before } of former) {
+      const [name, ...others] = isInUse(before) ? [] : laterNames(db, before).filter(isInUse)
+      if (name === undefined || others.length) continue
+      for (const { table, column } of columns) {
+        const record = table === tableOf(model) ? 'keyid' : 'headid'
+        db.run(
+          `update ${table} set ${quoteName(column)} = ? where ${record} = ? and ${quoteName(column)} = ?`,
+          ...[name, key, before],
+        )
+      }
+    }
+  }
+}
