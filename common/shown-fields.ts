@@ -14,9 +14,10 @@ export interface ShownField {
   computed?: PageTexts
 }
 
-/** What a formula column shows, by the keys of the rows. */
+/** What a formula column shows in rows, which have these keys. A record of so many names would be refused. */
 export interface PageTexts {
-  texts: Record<string, string>
+  keys: readonly string[]
+  texts: readonly string[]
   isNumber: boolean
 }
 

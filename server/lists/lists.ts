@@ -34,8 +34,8 @@ export interface SeenList {
   summed: ModelField[]
   /** What was filtered by, in words. */
   filter: string
-  /** What its page adds for paper, and all that it shows in its columns. */
-  page?: PageRows & { shown: readonly ShownField[] }
+  /** What its page adds for paper, and all that it shows in its columns, with the room that this takes. */
+  page?: PageRows & { shown: readonly ShownField[]; size: number }
   /** When it was asked for. */
   time: number
 }

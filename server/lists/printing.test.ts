@@ -40,10 +40,14 @@ it('prints the rows that the filters of a page leave, with the columns that its 
     filter: '城市: 松澜市',
     rows: ['customer-9', 'customer-3', 'gone'],
   }
-  const texts = { 'customer-9': '1,234.5', 'customer-3': '<b>', gone: '7' }
+  const computed = {
+    keys: ['customer-9', 'customer-3', 'gone'],
+    texts: ['1,234.5', '<b>', '7'],
+    isNumber: true,
+  }
   const shownfields = JSON.stringify([
     { field: 'ccode', title: '' },
-    { field: '', title: '<含税>', computed: { texts, isNumber: true } },
+    { field: '', title: '<含税>', computed },
     { field: 'icredit', title: '' },
   ])
   const sent = { listkey: 'page', printkey: 'list', pagerows: JSON.stringify(page), shownfields }
@@ -167,7 +171,7 @@ it('prints what the form shows, in its words and with its sums, and no other fie
 
   const shownfields = [
     { field: 'ccode', title: '单号' },
-    { field: 'order_lines.', title: '折后', computed: { texts: { 127: '八折' }, isNumber: false } },
+    { field: 'order_lines.', title: '折后', computed: { keys: ['127'], texts: ['八折'], isNumber: false } },
     { field: 'order_lines.cproduct', title: '货号' },
   ]
   const fields = {

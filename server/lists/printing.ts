@@ -78,8 +78,11 @@ const mostMarks = 300_000
 
 const shownfields: Field<ShownField[]> = async (value, name) => {
   const fields = await records(value || '[]', name)
-  const isShown = ({ field, title, computed = { texts: {} } }: Record<string, unknown>) =>
-    typeof field === 'string' && typeof title === 'string' && isRecord(computed) && isRecord(computed.texts)
+  const isShown = ({ field, title, computed = { keys: [], texts: [] } }: Record<string, unknown>) =>
+    typeof field === 'string' &&
+    typeof title === 'string' &&
+    isRecord(computed) &&
+    [computed.keys, computed.texts].every(Array.isArray)
   return fields.every(isShown)
     ? (fields as unknown as ShownField[])
     : refuse(say`参数 ${name} 不是有效的列表`)
@@ -121,7 +124,7 @@ export const printOperations = [
     ({ listkey, printkey, columnwords, formid, shownfields, pagerows }, { user, requestSize }) => {
       if (pagerows) {
         const key = printkey === 'analysis' ? analysisKey(listkey) : listkey
-        const page = { ...pagerows, shown: shownfields }
+        const page = { ...pagerows, shown: shownfields, size: requestSize }
         seenLists.keep(user.code, key, { ...seenList(user, key), page }, requestSize)
         return 'rows'
       }
@@ -154,7 +157,7 @@ interface Sheets {
 const writtenPicture = /data:image\/[^"'<>&\s]*/gi
 
 /** Counts the texts of all rows that it is given: the page is put together in one go. */
-function lengthCheck(): (row: Row) => void {
+function lengthCheck(): (row: Row | readonly string[]) => void {
   let [length, marks, pictures] = [0, 0, 0]
   return (row) => {
     for (const value of Object.values(row)) {
@@ -177,10 +180,18 @@ interface ListRows {
   rows: Row[]
 }
 
-export async function rowsOf(seen: SeenList, caller: Caller, limit = mostPrintedRows): Promise<ListRows> {
+/** The rows of a list as its page shows them, with all its fields or these alone. */
+export async function rowsOf(
+  seen: SeenList,
+  caller: Caller,
+  {
+    limit = mostPrintedRows,
+    fields: wanted = shownFields(seen),
+  }: { limit?: number; fields?: ModelField[] } = {},
+): Promise<ListRows> {
   const { selection, page } = seen
   const { identity, fields: known } = selection.source
-  const own = shownFields(seen).map((field) => ({
+  const own = wanted.map((field) => ({
     ...field,
     isSummed: seen.summed.includes(field),
     ...(field.isSecret && { drawnAs: 'secret' as const }),
@@ -207,9 +218,9 @@ export function pageField(
   { rows, key }: { rows: readonly Row[]; key: string } = { rows: [], key: '' },
 ): ModelField | undefined {
   if (!computed) return undefined
-  const { texts, isNumber } = computed
+  const { keys, texts, isNumber } = computed
   const name = `page ${at}`
-  const byKey = new Map(Object.entries(texts))
+  const byKey = new Map(keys.map((own, place) => [String(own), texts[place]]))
   for (const row of rows) row[name] = String(byKey.get(String(row[key])) ?? '')
   return { name, title, type: isNumber ? 'number' : 'text' }
 }
@@ -249,7 +260,7 @@ async function recordSheets(code: string, listkey: string, { db, user }: CallCon
   for (const key of keys) allowedRecord(code, key, { db, user })
   let rowCount = 0
   const checkLength = lengthCheck()
-  for (const { computed } of chosen.shown) checkLength(computed?.texts ?? {})
+  for (const { computed } of chosen.shown) checkLength(computed?.texts ?? [])
   const stored = await mapInPieces(keys, (key) => {
     if (rowCount > mostBodyRows) refuse('打印内容太多，请分几次打印')
     const record = readRecord(db, model, key) ?? refuse(say`这张${model.title}已被删除`)

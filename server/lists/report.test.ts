@@ -88,14 +88,16 @@ it('analyses the rows that a list showed last, all or none', async () => {
   expect((await open(address)).payload).toContain('数据量过大')
 })
 
-it('sums up what only the page can work out, in the rows that its filters leave', async () => {
+it('sums up what only the page can work out, in the rows that its filters leave, however many', async () => {
   const asked = { typeid: 'customer_list', listkey: 'page', analyse: '1', export: '1', cols: 'ccode' }
   await server.ask('sysrun_getvolistdata', asked, chief)
-  const computed = { texts: { 'customer-8': '7', 'customer-9': '1.5' }, isNumber: true }
+  const others = Array.from({ length: 30_000 }, (_, at) => `gone ${at}`)
+  const keys = ['customer-8', 'customer-9', ...others]
+  const computed = { keys, texts: ['7', '1.5', ...others], isNumber: true }
   const page = {
     listkey: 'page',
     printkey: 'analysis',
-    pagerows: JSON.stringify({ total: 2, filter: '城市: 松澜市', rows: ['customer-8', 'customer-9'] }),
+    pagerows: JSON.stringify({ total: 2, filter: '城市: 松澜市', rows: keys }),
     shownfields: JSON.stringify([{ field: '', title: '提成', computed }]),
   }
   await server.ask('sysrun_saveprintvoucherkey', page, chief)

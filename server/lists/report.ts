@@ -104,16 +104,19 @@ function findSubject(key: string, { db, user, now }: CallContext): Subject {
   const own = `${key.split(' ')[0]} ${seen.time}`
   const { page } = seen
   const { text, values } = seen.selection.from
-  seenLists.keep(user.code, analysisKey(own), seen, text.length + JSON.stringify(values).length)
+  const size = text.length + JSON.stringify(values).length + (page?.size ?? 0)
+  seenLists.keep(user.code, analysisKey(own), seen, size)
+  const stored = shownFields(seen)
   return {
     title: seen.selection.source.title,
     filter: [seen.filter, page?.filter].filter(Boolean).join('  '),
     own,
-    fields: [...shownFields(seen), ...(page?.shown.flatMap((one, at) => pageField(one, at) ?? []) ?? [])],
+    fields: [...stored, ...(page?.shown.flatMap((one, at) => pageField(one, at) ?? []) ?? [])],
     async read(fields) {
       const limit = mostAnalysedRows + 1
       const rows = page
-        ? (await rowsOf(seen, { db, user }, limit)).rows
+        ? (await rowsOf(seen, { db, user }, { limit, fields: stored.filter((one) => fields.includes(one)) }))
+            .rows
         : await storedRows({ db, user }, seen.selection, { fields, limit })
       // Sums of a part would pass for those of all.
       return rows.length > mostAnalysedRows ? refuse(tooManyRows) : rows

@@ -138,7 +138,7 @@ test.each([
 ])('with %s, the grid exports its list, and tells the server what to print', async (_what, own) => {
   const host = formOf()
   const page = { total: 1, filter: '', rows: [{ keyid: '7' }] }
-  const computed = { texts: { 7: '14' }, isNumber: true }
+  const computed = { keys: ['7'], texts: ['14'], isNumber: true }
   const forPaper = { rowsForPaper: async () => page, textsForPaper: () => computed }
   const drawn = { ...own, isInRowForm: () => true, doExport: vi.fn(), ...forPaper }
   host.tbrefs.grid = drawn as unknown as FormHost['tbrefs'][string]

@@ -123,10 +123,11 @@ export const exporting: GridFeature<Exporting> = (grid) => ({
     )
   },
   textsForPaper(column, rows) {
-    const shown = rows.map((row) => [rowKeyIn(row, grid.rowSource), grid.cellText(row, column)] as const)
+    const shown = rows.map((row) => grid.cellText(row, column))
     return {
-      texts: Object.fromEntries(shown.map(([key, text]) => [textOf(key), wordsOf(textOf(text))])),
-      isNumber: shown.some(([, text]) => typeof text === 'number'),
+      keys: rows.map((row) => textOf(rowKeyIn(row, grid.rowSource))),
+      texts: shown.map((text) => wordsOf(textOf(text))),
+      isNumber: shown.some((text) => typeof text === 'number'),
     }
   },
 })

@@ -150,7 +150,7 @@ test('paper gets what only the page knows: its formulas, and which rows of all p
   grid.selectChange({ type: 'n', coltype: 'number', value1: 3 })
   const { rows = [], ...more } = (await grid.rowsForPaper()) ?? {}
   expect([seen(rows), more]).toEqual([[3, 4], { total: 2, filter: 'n: >= 3' }])
-  expect(grid.textsForPaper(formula, rows)).toEqual({ texts: { 3: '6', 4: '8' }, isNumber: true })
+  expect(grid.textsForPaper(formula, rows)).toEqual({ keys: ['3', '4'], texts: ['6', '8'], isNumber: true })
 })
 
 test("a query of the designer's own is exported whole too, and then shows the former page", async () => {
