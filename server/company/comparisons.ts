@@ -40,7 +40,7 @@ const unquoted = (name: string) => name.replace(/^["`[](.+).$/s, '$1')
 export function comparisonsIn(tokens: string[], fields: ModelField[] = []) {
   const words = wordsOf(tokens)
   const word = (at: number) => words[at] ?? ';'
-  const partners = bracketPairs(words)
+  const { partners, around } = bracketsIn(words)
 
   let steps = 0
   function look(count = 1): void {
@@ -67,7 +67,7 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = []) {
       const [before, after] = [words.slice(start, first), words.slice(last + 1, end)]
       const others = [...before, ...after]
       isItself &&= before.at(-1) !== '||' && after[0] !== '||'
-      const open = others.some((each) => comparison.test(each)) ? -1 : next(start, -1, opening)
+      const open = others.some((each) => comparison.test(each)) ? -1 : (around[start] ?? -1)
       // A "select" may give the value alone, or among other columns.
       const isColumn =
         word(open + 1) === 'select' && (start > open + 2 || !!others.length || word(end) === ',')
@@ -151,7 +151,7 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = []) {
   function takesSeveral(place: number): boolean {
     const [before, after] = [word(place - 1), word(place + 1)]
     if (/^(==?|!=|<>)$/.test(before)) return closing.test(after) || divider.test(after)
-    return /^[(,]$/.test(before) && /^[),]$/.test(after) && word(next(place, -1, opening) - 1) === 'in'
+    return /^[(,]$/.test(before) && /^[),]$/.test(after) && word((around[place] ?? 0) - 1) === 'in'
   }
 
   /** The column that a value is compared with as it is, unless the statement gives its name to something else. */
@@ -199,16 +199,18 @@ function wordsOf(tokens: string[]): string[] {
   })
 }
 
-/** From each bracket to the other one, and from "case" to "end". */
-function bracketPairs(words: string[]): Map<number, number> {
+/** From each bracket to the other one, and from "case" to "end"; and for each word the one that it stands behind, or -1. */
+function bracketsIn(words: string[]) {
   const partners = new Map<number, number>()
   const open: number[] = []
-  words.forEach((word, at) => {
+  const around = words.map((word, at) => {
+    const last = open.at(-1) ?? -1
     if (opening.test(word)) open.push(at)
-    const last = open.at(-1)
-    if (last === undefined || words[last] !== { ')': '(', end: 'case' }[word]) return
-    open.pop()
-    partners.set(last, at).set(at, last)
+    else if (words[last] === { ')': '(', end: 'case' }[word] && last >= 0) {
+      open.pop()
+      partners.set(last, at).set(at, last)
+    }
+    return last
   })
-  return partners
+  return { partners, around }
 }

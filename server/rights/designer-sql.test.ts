@@ -129,4 +129,5 @@ it('takes the company’s own records for no other database, whichever way a que
 
 it('thousands of parameters side by side keep nobody waiting', async () => {
   await expect(run(`select ${':a'.repeat(50_000)}`, { a: '1' })).rejects.toThrow('查询语句中的参数太多')
+  expect(await run(`select 1 as n where 'x' in (${':a, '.repeat(5000)}'x')`, { a: '1' })).toEqual([{ n: 1 }])
 })
