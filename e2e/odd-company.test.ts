@@ -48,6 +48,8 @@ it('a PDF is shown in its reader’s language, and kept under its own name', asy
   const file = { name: 'Trip, May.pdf', mimeType: 'application/pdf', buffer: await page.pdf() }
   const sent = await page.request.post(`${server.origin}/plat/sysrun_savefile`, { multipart: { file } })
   const { result } = (await sent.json()) as { result: { url: string }[] }
+  // The viewer reads the languages that other pages have loaded.
+  await page.waitForFunction('localStorage.zolva_langdata')
   await page.evaluate("localStorage.zolva_lang = 'clang1'")
   const address = encodeURIComponent(`/${result[0]?.url}`)
   await page.goto(`${server.origin}/zolva/pdf/web/viewer.html?dl=1&file=${address}`)
