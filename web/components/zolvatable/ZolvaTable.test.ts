@@ -428,6 +428,18 @@ test('a link is sorted by the hidden column of its field, and not without one', 
   await vi.waitFor(() => expect(cells().map(([a]) => a?.textContent)).toEqual(['2', '1']))
 })
 
+test('what forms show as dots is read nowhere in a list, nor in the filter of its header', async () => {
+  const secret = { isSecret: true, filterable: true }
+  const { page } = await show({ cols: [text('a', secret), text('a', { ...secret, coltype: 'link' })] }, [
+    { a: '440106' },
+  ])
+  page.querySelector<HTMLElement>('th [aria-label^="筛选"]')?.click()
+  const places = () => [...document.querySelectorAll('td, button.link, li label')]
+  await vi.waitFor(() => expect(places().map(({ tagName }) => tagName)).toContain('LABEL'))
+  const shown = places().filter(({ textContent }) => textContent.includes('440106'))
+  expect(shown.map((place) => Boolean(place.closest('.masked')))).toEqual([true, true, true, true])
+})
+
 test('an edit stays with its row while the rows are sorted, and a cleared number is stored as null', async () => {
   const cols = [text('a', { sortable: true }), text('b', { edittype: 'number' })]
   const { cells, input, lines, grid } = await show({ cols }, [

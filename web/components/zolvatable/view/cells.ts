@@ -112,10 +112,10 @@ function dataCell(grid: Grid, column: GridColumn): MakeCell {
 
 /** Takes its whole element. A kind that draws more than the value gives it one of its own within the cell. */
 export function valueCell(grid: Grid, column: GridColumn): MakeCell {
-  const { field = '', isSecret } = column
+  const { field = '', isSecret = false } = column
   return (cell) => {
     const text = cell.appendChild(document.createTextNode(''))
-    if (isSecret) cell.classList.add('masked')
+    cell.classList.toggle('masked', isSecret)
     let last: unknown = ''
     return (row) => {
       const awaited = grid.awaitedText(row, field)
@@ -178,8 +178,9 @@ function selectionCell(grid: Grid): MakeCell {
 }
 
 function linkCell(grid: Grid, column: GridColumn): MakeCell {
-  const { field = '', csstype = 'primary' } = column
+  const { field = '', csstype = 'primary', isSecret = false } = column
   return (cell) => {
+    cell.classList.toggle('masked', isSecret)
     const link = cell.appendChild(
       element('button', { type: 'button', className: `link ${textOf(csstype) || 'default'}` }),
     )
