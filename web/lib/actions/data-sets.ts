@@ -16,7 +16,7 @@ import { latestByName, type NamedRun } from '../request/latest-by-name'
 import { asLoad } from '../request/tracking'
 import { compileScript } from '../scripts/compile'
 import { server } from '../server'
-import type { AjaxDataSet, DataHost } from './host'
+import type { AjaxDataSet, DataHost, DataRules } from './host'
 import {
   gridsOn,
   keepShown,
@@ -160,7 +160,7 @@ export const loadQuery = (
     windowOf: nextWindow,
     sent: host.dataRules?.withFilters,
     async find(question) {
-      const rows = await userDefRows(host, code, question)
+      const rows = await userDefRows(host, code, question, load.keep ? {} : host.dataRules)
       // Whoever waits for them may change them on the page.
       return rows && { data: reactive(rows) }
     },
@@ -201,8 +201,8 @@ export async function userDefRows(
   host: DataHost,
   code: string,
   question: Pick<Question, 'params'> & Partial<Question>,
+  { tellsTimers, refusal = '' }: Pick<DataRules, 'tellsTimers' | 'refusal'> = {},
 ): Promise<object | undefined> {
-  const { tellsTimers, refusal = '' } = host.dataRules ?? {}
   const isTold = tellsTimers && isTimed(question.params)
   const query = { ...queryOf(host, code, question), ...(isTold && { sys_auto: '1' }) }
   const reply = await asLoad(() => callOperation(queryOperation, query, ...timedCall(question.params)))

@@ -254,6 +254,9 @@ test('data sets refresh themselves as last asked, tell one fault, and end with t
   fails = true
   await vi.advanceTimersByTimeAsync(3000)
   expect(alertBox).toHaveBeenCalledTimes(2)
+  // Master data are no query of the page's own.
+  await host.loadMasterData('sales', {})
+  expect(alertBox).toHaveBeenLastCalledWith('不行')
 
   host.leave()
   vi.mocked(callOperation).mockClear()
