@@ -6,6 +6,7 @@ import type { BodyRow, Row } from '@/components/host/host'
 import { beginRows } from '@/components/host/record/changes'
 import { refuses } from '../core/settings'
 import type { GridFeature, RowKeeper } from '../grid'
+import { allCellRows } from './all-cell-rows'
 
 type After = (() => unknown) | undefined
 
@@ -135,11 +136,13 @@ export const rowCommands: GridFeature<RowCommands> = (grid) => {
       if (!grid.canChangeRows()) return
       if (!reportedRows.length) return toast.warning('请选择需要删除的行')
       const rows = [...reportedRows]
+      const place = allCellRows(grid).indexOf(toRaw(rows[0] as Row)) + 1
       await remove(
         rows,
         (putBack) => {
-          // Some may have been ticked on other pages.
+          // They may have been ticked long ago, out of sight. Cards tell it themselves.
           if (rows.length > 1) toast.done(say`已删除 ${rows.length} 行`)
+          else if (!grid.isPhoneList) toast.done(say`已删除第 ${place} 行`)
           if (putBack && !grid.isTree) noteUndo(putBack)
         },
         after,
