@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isPartOfDay, isTwoDates, orderFinder, readDate, readTime, unitIn } from './read-date'
+import { isOverNewYear, isPartOfDay, isTwoDates, orderFinder, readDate, readTime, unitIn } from './read-date'
 
 const now = new Date(2026, 8, 20, 12)
 
@@ -135,6 +135,17 @@ test.each([
   ['3.5.2024', false],
 ])('%s could be two dates: %s', (text, isTwo) => {
   expect(isTwoDates(text, now)).toBe(isTwo)
+})
+
+test.each([
+  ['1-5', '2026-12-28', true],
+  ['12-30', '2027-01-02', true],
+  ['12-30', '2026-12-28', false],
+  ['2026-1-5', '2026-12-28', false],
+  ['1-5', '2026-08-20', false],
+  ['9:05', '2026-12-28', false],
+])('%s, written on %s, may be of another year: %s', (text, day, isOver) => {
+  expect(isOverNewYear(text, undefined, new Date(day))).toBe(isOver)
 })
 
 test.each([

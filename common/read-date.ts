@@ -271,7 +271,18 @@ export function readYearFirst(text: string, now = new Date()): Date | undefined 
 
 const dayTime = 24 * 60 * 60 * 1000
 const [fewWeeks, halfYear] = [31 * dayTime, 183 * dayTime]
-const yearBefore = (now: Date) => new Date(now.getFullYear() - 1, now.getMonth(), now.getDate())
+const yearsFrom = (now: Date, years: number) =>
+  new Date(now.getFullYear() + years, now.getMonth(), now.getDate())
+const yearBefore = (now: Date) => yearsFrom(now, -1)
+
+/** Whether a day without a year, which lies in this one, would be near in the next or the last: "1/5" in December. */
+export function isOverNewYear(text: string, pattern?: string, now = new Date()): boolean {
+  const time = readDate(text, pattern, now)?.getTime()
+  return [-1, 1].some((years) => {
+    const other = readDate(text, pattern, yearsFrom(now, years))?.getTime()
+    return other !== undefined && other !== time && Math.abs(other - now.getTime()) < 2 * fewWeeks
+  })
+}
 
 /** How far ahead a day without a year would be in this one, in milliseconds; 0 for what has passed or names its year. */
 function timeUntil(text: string, now: Date): number {

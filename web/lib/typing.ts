@@ -1,8 +1,9 @@
-import { isTwoDates } from '@common/read-date'
+import { isOverNewYear, isTwoDates } from '@common/read-date'
 import { say } from '@common/sentence'
 import { shortened } from '@common/shortened'
 import type { TextForm } from '@common/text-forms'
 import { asMarkup } from '@/kit/escape'
+import { today } from '@/kit/today'
 import { toast } from './messages'
 import type { ValueForm } from './read-value'
 import { getLang } from './translation'
@@ -39,6 +40,12 @@ export function tellLimited(entered: string, kept: string): void {
 /** A field has fewer decimals than the number that was typed. */
 export function tellRounded(entered: string, kept: string): void {
   tellChanged(shortened(entered), '已四舍五入为', shortened(kept))
+}
+
+/** A day without a year is one of this year. Over the new year, another one may have been meant. */
+export function tellYear(typed: string, pattern: string, kept: string): void {
+  if (/y/i.test(pattern) && isOverNewYear(typed, pattern, today()))
+    tellChanged(shortened(typed), '没有年份，已按今年填为', kept)
 }
 
 function tellChanged(before: string, reason: string, after: string): void {

@@ -331,6 +331,16 @@ test.each([
   expect([host.data.f, toasts().map(([, text]) => text)]).toEqual([stored, told])
 })
 
+test('whoever types a day over the new year reads which year it was taken for', () => {
+  vi.clearAllMocks()
+  setToday('2026/12/28')
+  const { host, find } = draw({ type: 'date', field: 'f' })
+  type(find('input'), '12-30')
+  type(find('input'), '1-5')
+  const told = toasts().map(([, text]) => text)
+  expect([host.data.f, told]).toEqual(['2026/01/05', ['“1-5” 没有年份，已按今年填为 “2026-01-05”']])
+})
+
 test("a calendar marks the company's day, and opens in the month that is being typed", async () => {
   const { host, find } = draw({ type: 'date', field: 'f' })
   const input = find('input') as HTMLInputElement

@@ -19,6 +19,8 @@ export interface CellFaults {
   rounded: string[]
   /** Dates without a year that were taken for last year's, as others beside them tell. */
   lastYear: string[]
+  /** The same of this year's, where another year's would be nearer. */
+  thisYear: string[]
   /** Any of the first four, where the cell keeps what it had. */
   refused: string[]
   /** Lines whose code was there already, and that follow the name beside it, which is that of another row of their list. */
@@ -35,6 +37,7 @@ export function tellFaults({
   limited = [],
   rounded = [],
   lastYear = [],
+  thisYear = [],
   refused = [],
   replaced = [],
   closed = [],
@@ -46,6 +49,7 @@ export function tellFaults({
   warn('以下内容超出允许的范围，已经调整', limited)
   warn('以下数字已四舍五入', rounded)
   warn('以下日期没有年份，已按去年填入', lastYear)
+  warn('以下日期没有年份，已按今年填入', thisYear)
   warn('以下内容不能填入，单元格没有修改', refused)
   warn('编码与名称不是同一条记录，以下行已按名称更换', replaced)
   warn('以下内容所在的列不能填写，没有录入', closed)

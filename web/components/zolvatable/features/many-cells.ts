@@ -62,6 +62,7 @@ export function manyCells(
     limited: [],
     rounded: [],
     lastYear: [],
+    thisYear: [],
     refused: [],
     replaced: [],
     closed: [],

@@ -3,6 +3,7 @@ import '@/lib/test-page'
 import { effectScope, reactive } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { GridColumn } from '@common/design'
+import { setToday } from '@/kit/today'
 import { toast } from '@/lib/messages'
 import { TransportError } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
@@ -90,6 +91,17 @@ test('rows go over those there are, then into new ones; references fill their fi
   ])
   // One question for each value, however often it is there.
   expect(callOperation).toHaveBeenCalledTimes(2)
+})
+
+test('days over the new year are named: without their year they are taken for this one', async () => {
+  setToday('2026/12/28')
+  const { paste, shown } = open({})
+  await paste([
+    { price: 1, due: '12/30' },
+    { price: 2, due: '1/5' },
+  ])
+  expect(shown().map(({ due }) => due)).toEqual(['2026/12/30 00:00:00', '2026/01/05 00:00:00'])
+  expect(toasts()).toEqual([['warning', expect.stringMatching(/已按今年填入: 1\/5$/), 6000]])
 })
 
 test('amounts that their lines work out otherwise are named', async () => {

@@ -2,10 +2,11 @@ import { nextTick, reactive, toRaw, watch } from 'vue'
 import { isBlank, isDash } from '@common/blank'
 import type { GridColumn } from '@common/design'
 import { fieldOf } from '@common/fields/field'
-import { isPartOfDay, isTwoDates } from '@common/read-date'
+import { isOverNewYear, isPartOfDay, isTwoDates } from '@common/read-date'
 import { say, typed } from '@common/sentence'
 import { valuesIn } from '@common/values-in'
 import { afterClick } from '@/kit/after-click'
+import { today } from '@/kit/today'
 import { withBusy } from '@/lib/busy'
 import { textOf } from '@/lib/format/text'
 import { isLine } from '@/lib/lines'
@@ -168,6 +169,8 @@ export const writing: GridFeature<Writing> = (grid) => {
       const isOpen = fault === 'unread' && form.kind !== 'number' && isTwoDates(textOf(entered))
       if (fault) among.faults[isKept ? 'refused' : isOpen ? 'twoDates' : fault].push(textOf(entered))
       else if (isOfLastYear(textOf(entered), form)) among.faults.lastYear.push(textOf(entered))
+      else if (form.writtenOn && isOverNewYear(textOf(entered), form.pattern, today()))
+        among.faults.thisYear.push(textOf(entered))
     } else if (fault === 'limited') tellLimited(textOf(entered), textOf(found.value))
     else if (fault === 'rounded') tellRounded(textOf(entered), textOf(found.value))
     else if (fault === 'unread') tellMistyped(textOf(entered), unreadAs(form))
