@@ -8,6 +8,7 @@ import { confirm } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import { compileScript } from '@/lib/scripts/compile'
 import { TransportError } from '@/lib/request/failure'
+import { toasts } from '@/lib/testing'
 import type { Row } from '@/components/host'
 import { previews } from '@/components/host/previews'
 import { keepCopiesInPlace } from '@/components/host/record/sort-numbers'
@@ -241,6 +242,8 @@ test('the code templates keep the total in the head right, whatever becomes of t
   await grid.copyRow()
   await grid.delRow()
   expect(await total()).toBe(25)
+  // The tick may be out of sight by then.
+  expect(toasts().at(-1)).toEqual(['done', '已删除第 1 行'])
   grid.reportedRows = [...grid.pageData]
   await grid.delRow()
   expect(await total()).toBe(0)

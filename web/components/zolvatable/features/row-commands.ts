@@ -142,7 +142,7 @@ export const rowCommands: GridFeature<RowCommands> = (grid) => {
         (putBack) => {
           // They may have been ticked long ago, out of sight. Cards tell it themselves.
           if (rows.length > 1) toast.done(say`已删除 ${rows.length} 行`)
-          else if (!grid.isPhoneList) toast.done(say`已删除第 ${place} 行`)
+          else if (!grid.isPhoneList) toast.done(place ? say`已删除第 ${place} 行` : '已删除一行')
           if (putBack && !grid.isTree) noteUndo(putBack)
         },
         after,
