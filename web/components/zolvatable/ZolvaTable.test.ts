@@ -233,6 +233,24 @@ test('a copied block goes into the cell that the arrows have led to, and into no
   expect(lines[0]).toMatchObject({ a: 'p', b: 'q' })
 })
 
+test('sheets get the numbers that are shown, also of formula columns, whose figures a click marks as well', async () => {
+  const sum = text('sum', { viewtype: 'number', viewformatter: '#,###.00' })
+  const formula = { key: 'f', coltype: 'formula', visible: true, displayFormula: 'return item.count * 1.5' }
+  const rows = [{ code: '0012', count: 16, sum: 60995.329999999994 }]
+  const { page, cells, grid } = await show({ cols: [text('code'), text('count'), sum, formula] }, rows, {
+    formlock: true,
+  })
+  cells()[0]?.[3]?.click()
+  expect(String(getSelection())).toBe('24')
+  page.querySelector<HTMLElement>('.scroller')?.focus()
+  grid.markAllCells()
+  const clipboardData = new DataTransfer()
+  document.dispatchEvent(new ClipboardEvent('copy', { clipboardData }))
+  expect(clipboardData.getData('text/plain')).toBe('0012\t16\t60995.33\t24')
+  const cellsOf = clipboardData.getData('text/html').match(/<td.*?<\/td>/g)
+  expect(cellsOf?.slice(1)).toEqual(['16', '60,995.33', '24'].map((one) => `<td align="right">${one}</td>`))
+})
+
 test('Delete beside all values empties none, and a value for marked cells keeps to them, also across groups', async () => {
   const rows = ['x', 'x', 'y', 'y'].map((g, a) => ({ g, a: String(a) }))
   const cols = [{ coltype: 'index', visible: true }, text('g', { isgroup: 1 }), text('a')]

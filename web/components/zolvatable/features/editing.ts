@@ -1,5 +1,6 @@
 import { reactive, toRaw, watch } from 'vue'
 import { isOn, type GridColumn } from '@common/design'
+import { columnKind } from '@common/fields/column-kinds'
 import { fieldOf } from '@common/fields/field'
 import { say } from '@common/sentence'
 import { selectRange } from '@/lib/format/clipboard'
@@ -191,19 +192,21 @@ export const editing: GridFeature<Editing> = (grid) => {
 
     cellClick(row, column, cell, event) {
       const field = column.property ?? ''
-      const clicked = field ? columnOf(grid, column) : undefined
+      const shown = columnOf(grid, column)
+      const clicked = field || (shown && columnKind(shown).isComputed) ? shown : undefined
       row.sys_zolvaguid ||= uuid()
       moveTo(row, clicked)
       grid.currentcell = cell
-      const refuse = () => {
+      const markText = () => {
         const isPartMarked = getSelection()?.isCollapsed === false
-        if (field && cell && !isPartMarked && !isOn(grid.config.autoselect)) selectRange(cell)
+        if (clicked && cell && !isPartMarked && !isOn(grid.config.autoselect)) selectRange(cell)
       }
-      if (isRefused(row, field, clicked)) return refuse()
+      if (isRefused(row, field, clicked)) return markText()
       const answer = grid.cellclick1?.(row, column, cell, event, grid)
       if (answer === failedLock || refuses(answer)) return grid.commitCell()
       if (refuses(grid.props.cellclickevent?.(row, column, cell, event))) return
-      if (!grid.isPhoneList && field) grid.setCellEditable(row, field, clicked)
+      if (!field) return markText()
+      if (!grid.isPhoneList) grid.setCellEditable(row, field, clicked)
     },
 
     setCellEditable(wanted, field, column = grid.columnsByField[field]) {

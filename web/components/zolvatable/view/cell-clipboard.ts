@@ -3,6 +3,7 @@ import { isBlank } from '@common/blank'
 import type { GridColumn } from '@common/design'
 import { columnKind } from '@common/fields/column-kinds'
 import { fieldOf } from '@common/fields/field'
+import { storedNumber } from '@common/rounding'
 import { wordsOf } from '@/kit/markup-text'
 import { shortcutKey } from '@/kit/shortcut-key'
 import { textOf } from '@/lib/format/text'
@@ -21,19 +22,27 @@ import { isFileColumn } from '../files/cell-file'
 import type { Grid } from '../grid'
 import type { CursorFocus } from './keys'
 
+/** Sheets reckon with a number, also where no pattern shows it, but cut one as long as this. */
+const longNumber = 1e15
+
+const plainCell = (shown: unknown): string | CopiedNumber =>
+  typeof shown === 'number' && Math.abs(shown) < longNumber
+    ? { value: shown, shown: textOf(shown) }
+    : textOf(shown)
+
 /** What a copied cell says: all of its value, in words that cells of its kind take. */
-function copiedText(grid: Grid, row: Row, column: GridColumn): string | CopiedNumber {
+function copiedCell(grid: Grid, row: Row, column: GridColumn): string | CopiedNumber {
   const { field = '' } = column
-  if (columnKind(column).isComputed) return textOf(grid.cellText(row, column))
+  if (columnKind(column).isComputed) return plainCell(grid.cellText(row, column))
   const value = editorOf(grid, row, field)?.typedText() ?? row[field]
   if (isBlank(value) || isFileColumn(column)) return ''
   if (isNumberColumn(column) && Number.isFinite(Number(value)))
-    return { value: Number(value), shown: textOf(grid.readableValue(row, column, value)) }
+    return { value: storedNumber(Number(value)), shown: textOf(grid.readableValue(row, column, value)) }
   if (fieldOf(column).holds === 'tick') return tickText(column, value)
   const { dateForm: form } = fieldOf(column)
   if (form) return shownDate(value, form.pattern)
   const shown = grid.readableValue(row, column, value)
-  return shown === value ? textOf(value) : wordsOf(textOf(shown))
+  return typeof shown === 'number' || shown === value ? plainCell(shown) : wordsOf(textOf(shown))
 }
 
 /** Whether the browser has marked a text where the keyboard is, in an editor or in a cell. */
@@ -107,7 +116,7 @@ export function cellClipboard(
     const { rows, columns } = meant
     putBlock(
       event.clipboardData,
-      rows.map((row) => columns.map((column) => copiedText(grid, row, column))),
+      rows.map((row) => columns.map((column) => copiedCell(grid, row, column))),
     )
     const { length } = grid.boundRows
     if (grid.isPartOfList && length > 1 && rows.length === length)
