@@ -30,6 +30,18 @@ const signs: [word: RegExp, isNumber: boolean][] = [
 /** How many words are looked at for all values together: each may stand among thousands, and everybody waits meanwhile. */
 const mostSteps = 1_000_000
 
+/** The words that tell what an expression gives: arguments do where a function gives one of them back. */
+function givingWords(expression: string[]): string[] {
+  const hidden: boolean[] = []
+  return expression.filter((word, at) => {
+    const isHidden = hidden.includes(true)
+    const call = expression[at - 1] ?? ''
+    if (word === '(') hidden.push(call.endsWith('()') && !choosing.test(call))
+    if (word === ')') hidden.pop()
+    return !isHidden
+  })
+}
+
 const isName = (word: string) =>
   /^[\p{L}_"`[]/u.test(word) &&
   ![/^as$/, comparison, divider, opening, closing].some((other) => other.test(word))
@@ -91,11 +103,12 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = []) {
     fields.filter(({ name }) => expression.some((each) => unquoted(each) === name))
 
   function isNumber(expression: string[]): boolean {
-    if (expression.some(isNumberName)) return true
-    const sign = signs.find(([sign]) => expression.some((each) => sign.test(each)))
+    const giving = givingWords(expression)
+    if (giving.some(isNumberName)) return true
+    const sign = signs.find(([sign]) => giving.some((each) => sign.test(each)))
     if (sign) return sign[1]
     const read = fieldsIn(expression)
-    return read.length ? read.every(holdsNumber) : expression.some((each) => choosing.test(each))
+    return read.length ? read.every(holdsNumber) : giving.some((each) => choosing.test(each))
   }
 
   const known = new Map<string, boolean>()
@@ -194,7 +207,7 @@ function wordsOf(tokens: string[]): string[] {
       return isBetween ? word : '<='
     }
     if (tokens[at + 1] === '.') return ''
-    const isCall = tokens[at + 1] === '(' && /^[\p{L}_]/u.test(word)
+    const isCall = tokens[at + 1] === '(' && /^(?!not$)[\p{L}_]/u.test(word)
     return isCall && !divider.test(word) && !comparison.test(word) ? `${word}()` : word
   })
 }

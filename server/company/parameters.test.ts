@@ -127,6 +127,8 @@ it.each<
       'ccode',
       "coalesce(ccode, '')",
       "max(ccode, '')",
+      'substr(ccode, -2)',
+      'substr(ccode, length(ccode) - 1)',
       '(select ccode)',
       "iif(iamount, ccode, '')",
       '(select max(o.ccode) from visits o where o.ccode = v.ccode)',
