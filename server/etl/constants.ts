@@ -20,6 +20,8 @@ const reversed = /^((?:not )*)(\{\d+\}) (==?|<>|!=) (.+)$/i
 /** What makes the beginning of a day, as it is stored: "strftime('%Y-%m', d)" or "substr(d, 1, 7)". */
 const beginning = /^(strftime \( '%Y-%m\S* ,|substr(ing)? \( [^,(|]+ , 1 ,)/i
 
+const storedBeginning = /^\d{4}-(1|\d\d-[123])%?$/
+
 /** As they are stored. "~" comes after all times of a day, however they are written. */
 function timesIn(text: string): [first: string, last: string] | undefined {
   const moments = momentsIn(text)
@@ -109,12 +111,14 @@ export function readConstants(
       const text = String(constant)
       beside.push(text)
       unread.push(...endFaults(column, place))
-      if (column.type === 'number') read[place] = readNumber(constant) ?? constant
+      const isPart = [place - 1, place + 1].some((each) => /^(like|glob|\|\|)$/i.test(tokens[each] ?? ''))
+      if (column.type === 'number' && !isPart) read[place] = readNumber(constant) ?? constant
       if (kindOf(column) !== 'date') continue
+      // What a designer writes as the beginning of stored days: "2026-1%" is the last quarter.
+      if (tokens[place] !== '?' && (isPart || call !== undefined) && storedBeginning.test(text)) continue
       if (/%/.test(text)) read[place] = datePattern(text)
       const [first, last] = timesIn(text) ?? []
       if (first === undefined) continue
-      const isPart = [place - 1, place + 1].some((each) => /^(like|\|\|)$/i.test(tokens[each] ?? ''))
       read[place] = isPart || call !== undefined ? beginningIn(text) : isLastDay(place) ? last : first
     }
     const equal = equality.exec(words.slice(start, end).join(' ').replace(reversed, '$1$4 $3 $2'))

@@ -1258,6 +1258,8 @@ it.each([
   ["d like '2026年11月' || '%'", [2, 3]],
   ["d like '2026/11%'", [2, 3]],
   ["d like '%2026/11/1%'", [2]],
+  ["d like '2026-1%' and d not like '2026-11-3%'", [1, 2, 4]],
+  ["id like '1%' or substr(d, -5) = '59:59' or substr(id, -1) = '3'", [1, 3]],
   ["date(d) <= '2026/11/30' and d >= date('2026/11')", [2, 3]],
 ])('finds all days of a month and all times of a day at inputs: %s', async (where, right) => {
   const found = right.map((id) => ({ id }))
