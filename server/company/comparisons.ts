@@ -111,6 +111,24 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = []) {
     return read.length ? read.every(holdsNumber) : giving.some((each) => choosing.test(each))
   }
 
+  /** What is made of a value, past all that gives it back: "sum()" of "sum(ifnull(price, 0))", "*" of "price * 2", "order". */
+  function useOf(place: number): string {
+    let [first, last] = [word(place - 1) === '.' ? place - 2 : place, place]
+    for (;;) {
+      const sign = [word(first - 1), word(last + 1)].find((each) => /^[-+*/%]$/.test(each))
+      if (sign) return sign
+      const start = next(first, -1, opening, /^(by|select|from|where|on|having|when|then|else)$/)
+      if (word(start) === 'by') return word(start - 1)
+      const isBranch = /^(then|else)$/.test(word(start))
+      const open = isBranch ? next(start, -1, opening) : start
+      const call = word(open) === '(' ? word(open - 1) : ''
+      const isCall = call.endsWith('()')
+      if (isCall && (!choosing.test(call) || /^(max|min)/.test(call))) return call
+      if (word(open) !== (isBranch ? 'case' : '(')) return ''
+      ;[first, last] = [isCall ? open - 1 : open, partners.get(open) ?? last]
+    }
+  }
+
   const known = new Map<string, boolean>()
   /** Where expressions get their names, with or without "as". */
   const named = [...words.keys()].filter((at) => /^(as|\))$/.test(word(at - 1)) && isName(word(at)))
@@ -182,6 +200,7 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = []) {
 
   return {
     columnBeside,
+    useOf,
     /** Where the condition begins and ends that compares a column, or the day of one, with something. */
     conditionOf(place: number): [start: number, end: number] | undefined {
       const first = startOf(place)

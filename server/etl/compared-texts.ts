@@ -25,13 +25,20 @@ const quoted = (text: string) => typed(shortened(text))
 /** A code without what differs as people type it: "B02 ", "b02", "B 02" and "Ｂ02". */
 const codeIn = (text: string) => halfWidth(text).replace(/\s/g, '').toLowerCase()
 
-/** To a database the sum of "1,234.50" and "5" is 6. */
-export function summedTexts(column: ColumnOf): Words[] {
-  const isLost = (text: string) => readNumber(text) !== undefined && readNumber(text) !== Number(text)
+/** To a database the sum of "1,234.50" and "5" is 6, and "2026/3/4" is no date. */
+export function uncounted(column: ColumnOf, use: 'sum' | 'number' | 'date'): Words[] {
+  const isLost = (text: string) =>
+    use === 'date'
+      ? timeIn(text) !== undefined && !/^\d{4}-\d\d-\d\d(?!\d)/.test(text)
+      : readNumber(text) !== undefined && readNumber(text) !== Number(text)
   const lost = textsOf(column).find(isLost)
   if (lost === undefined) return []
   const field = typed(column[1].name)
-  return [say`数据库不能合计字段[${field}]中的“${quoted(lost)}”，请改用“表/视图输入”和“内存聚合”`]
+  return [
+    use === 'sum'
+      ? say`数据库不能合计字段[${field}]中的“${quoted(lost)}”，请改用“表/视图输入”和“内存聚合”`
+      : say`数据库不能计算字段[${field}]中的“${quoted(lost)}”，请先在查询语句中改写成数据库的写法`,
+  ]
 }
 
 /**

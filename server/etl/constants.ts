@@ -6,7 +6,7 @@ import { mapTokens, tokensOf } from '../company/parameters'
 import { beginningIn, datePattern, momentsIn, notDate, notNumber, noValue } from '../company/where'
 import type { Sql, SqlValue } from '../core/database'
 import { findColumn, kindOf, nameIn, type Column } from './columns'
-import { summedTexts, textFaults } from './compared-texts'
+import { textFaults, uncounted } from './compared-texts'
 import { literal, type DataSet } from './data-set'
 import { isMissing } from './values'
 
@@ -16,6 +16,17 @@ const isWord = (text: string) => text !== '' && readNumber(text) === undefined &
 /** A comparison with "{1}" for its constants, of which there may be several in the list of an "in". */
 const equality = /^((?:not )*)(.+?) (==?|<>|!=|(?:not )?in) (\{\d+\}|\( \{\d+\}(?: , \{\d+\})* \))$/i
 const reversed = /^((?:not )*)(\{\d+\}) (==?|<>|!=) (.+)$/i
+
+/** What a database makes of a column before it counts with it. */
+function countingOf(use: string, type = ''): 'sum' | 'number' | 'date' | undefined {
+  if (/^(sum|avg|total)\(\)$/.test(use)) return 'sum'
+  if (/^(date|datetime|julianday|strftime)\(\)$/.test(use)) return 'date'
+  const isNumber =
+    use === 'cast()'
+      ? /^(real|num|dec|int|float|double)/i.test(type)
+      : /^([-+*/%]|(abs|round)\(\))$/.test(use)
+  return isNumber ? 'number' : undefined
+}
 
 /** What makes the beginning of a day, as it is stored: "strftime('%Y-%m', d)" or "substr(d, 1, 7)". */
 const beginning = /^(strftime \( '%Y-%m\S* ,|substr(ing)? \( [^,(|]+ , 1 ,)/i
@@ -55,7 +66,7 @@ export function readConstants(
   const read = [...constants]
   const pieces = new Map<number, string>()
   const words = tokens.map((token, place) => (constants[place] === undefined ? token : `{${place}}`))
-  const { conditionOf, isLastDay, meetsNumber } = comparisonsIn(tokens)
+  const { conditionOf, isLastDay, meetsNumber, useOf } = comparisonsIn(tokens)
   const others = new Set(constants.keys())
   /** Who asks whether a parameter has a value knows that it may have none. */
   const isOptional = /\? ([=!]?=|<>) ''/.test(tokens.join(' '))
@@ -96,14 +107,17 @@ export function readConstants(
     const found = columnNamed(nameIn(token))
     if (!found) return []
     const first = tokens[at - 1] === '.' ? at - 2 : at
-    if (tokens[first - 1] === '(' && /^(sum|avg|total)$/i.test(tokens[first - 2] ?? ''))
-      return summedTexts(found)
     const [, column] = found
+    const use = useOf(at)
+    // Numbers and dates may have been made of what was written.
+    const way = areMade && column.type !== 'text' ? undefined : countingOf(use, tokens[at + 2])
+    if (way === 'sum') return uncounted(found, way)
+    const unread = way ? uncounted(found, way) : []
+    const isCounted = unread.length > 0
     const calls = kindOf(column) === 'date' ? [first - 4, first - 2] : []
     const call = calls.find((place) => beginning.test(tokens.slice(place, place + 8).join(' ')))
     const [start, end] = conditionOf(call ?? at) ?? [at, at]
     const beside: string[] = []
-    const unread: Words[] = []
     for (let place = start; place < end; place++) {
       const constant = constants[place]
       if (constant === undefined) continue
@@ -123,8 +137,10 @@ export function readConstants(
     }
     const equal = equality.exec(words.slice(start, end).join(' ').replace(reversed, '$1$4 $3 $2'))
     if (equal && call === undefined) testEach(column, start, end, equal)
-    const isOrder = tokens.slice(start, end).some((each) => /^([<>]=?|between)$/i.test(each))
-    const isTold = equal || !beside.some(isWord)
+    const isOrder =
+      /^(order|(max|min)\(\))$/.test(use) ||
+      tokens.slice(start, end).some((each) => /^([<>]=?|between)$/i.test(each))
+    const isTold = !isCounted && (equal || !beside.some(isWord))
     return isTold ? [...unread, ...textFaults(found, { isOrder, constants: beside })] : unread
   })
   // Sums and counts are numbers, whatever they are called.

@@ -630,6 +630,26 @@ const refusals: [message: string, nodes: Record<string, Node>][] = [
     '节点[q]：数据库不能合计字段[price]中的“1,234.50”',
     { q: query('select sum(p.price) as n from prices p') },
   ],
+  ...['price * 2', 'max(1, -ifnull(p.price, 0))', 'cast(price as real)'].map(
+    (made): [string, Record<string, Node>] => [
+      '节点[q]：数据库不能计算字段[price]中的“1,234.50”',
+      { q: query(`select ${made} as n from prices p`) },
+    ],
+  ),
+  [
+    '节点[q]：数据库不能合计字段[price]中的“1,234.50”',
+    { q: query("select sum(case when price <> '' then ifnull(price, 0) end) as n from prices") },
+  ],
+  [
+    '节点[q]：数据库不能计算字段[day]中的“2026/3/4”',
+    { q: query("select strftime('%Y-%m', day) as month from dues") },
+  ],
+  ...['select max(day) as day from dues', 'select id from dues order by id, day desc limit 1'].map(
+    (sql): [string, Record<string, Node>] => [
+      '节点[q]：字段[day]按文字比较：“2026/12/5”小于“2026/3/4”',
+      { q: query(sql) },
+    ],
+  ),
   [
     '节点[u]：字段按顺序合并，节点[b]的字段who、what与第一个输入节点的同名字段顺序不同',
     {
@@ -1090,6 +1110,9 @@ const prices = new Database(connectionFile(server.folder, 'trade'))
 prices.exec("create table prices (price decimal(12, 2)); insert into prices values ('1,234.50'), (''), (100)")
 prices.exec(`create table marked (id integer, price text);
   insert into marked values (1, '1,234.50'), (2, '待定'), (3, '(3)'), (4, '5'), (5, '')`)
+prices.exec(
+  `create table dues (id integer, day text); insert into dues values (1, '2026/3/4'), (2, '2026/12/5')`,
+)
 prices.exec(`create table periods (p text, code text);
   insert into periods values ('202601', 'C0001'), ('202610', 'C0002'), ('202611', 'C0003')`)
 prices.exec(`create table entries (id integer, d text); insert into entries values
