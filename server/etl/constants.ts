@@ -8,7 +8,7 @@ import type { Sql, SqlValue } from '../core/database'
 import { findColumn, kindOf, nameIn, type Column } from './columns'
 import { textFaults, uncounted } from './compared-texts'
 import { literal, type DataSet } from './data-set'
-import { isMissing } from './values'
+import { isGiven, isMissing } from './values'
 
 /** Words stand among numbers and dates for a missing one, such as '待定'. */
 const isWord = (text: string) => text !== '' && readNumber(text) === undefined && readDate(text) === undefined
@@ -40,8 +40,8 @@ function timesIn(text: string): [first: string, last: string] | undefined {
 }
 
 /**
- * A designer's SQL, with its constants as the columns have their values beside which they stand. Where values have been made of
- * all that is written, no number and no date is the empty text: it is nothing.
+ * A designer's SQL, with its constants as the columns have their values beside which they stand. The empty text is nothing, as
+ * what is missing. Numbers and dates may have been made of all that is written.
  */
 export function readConstants(
   { text, values }: Sql,
@@ -92,7 +92,7 @@ export function readConstants(
     const testOf = (place: number): string => {
       const times = kindOf(column) === 'date' && timesIn(String(constants[place]))
       if (times) return `between '${times[0]}' and '${times[1]}'`
-      return constants[place] === '' && areMade ? isMissing : `= ${literal(read[place])}`
+      return constants[place] === '' ? isMissing : `= ${literal(read[place])}`
     }
     const [, before = '', own = '', sign = '', others = ''] = equal
     const tests = Array.from(others.matchAll(/\d+/g), ([place]) => testOf(Number(place)))
@@ -108,11 +108,18 @@ export function readConstants(
     if (!found) return []
     const first = tokens[at - 1] === '.' ? at - 2 : at
     const [, column] = found
+    // Programs write '' and null for a missing text.
+    const [question = ''] =
+      /^(is (not )?null|isnull|not ?null)\b/i.exec(tokens.slice(at + 1, at + 4).join(' ')) ?? []
+    if (question && column.type === 'text')
+      question.split(' ').forEach((_, place) => {
+        pieces.set(at + 1 + place, place ? '' : /not/i.test(question) ? isGiven : isMissing)
+      })
     const use = useOf(at)
     // Numbers and dates may have been made of what was written.
     const way = areMade && column.type !== 'text' ? undefined : countingOf(use, tokens[at + 2])
-    if (way === 'sum') return uncounted(found, way)
-    const unread = way ? uncounted(found, way) : []
+    if (way === 'sum' && !conditionOf(at)) return uncounted(found, way)
+    const unread = way && way !== 'sum' ? uncounted(found, way) : []
     const isCounted = unread.length > 0
     const calls = kindOf(column) === 'date' ? [first - 4, first - 2] : []
     const call = calls.find((place) => beginning.test(tokens.slice(place, place + 8).join(' ')))

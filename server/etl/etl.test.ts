@@ -1320,4 +1320,12 @@ it("takes a date or text that is missing in the company's own records for nothin
   const last = { paracode: 'last', paraname: 'last', defvalue: String(days[1]?.dsince).replaceAll('-', '/') }
   const found = await rowsOf({ t: table('vo_customer', { conncode: 'company', where, fields }) }, [last])
   expect(found.map(({ dsince }) => dsince).sort()).toEqual([null, days[1]?.dsince].sort())
+
+  const sql = `select count(*) as n, count(dsince) as dates, min(dsince) as first, sum(dsince is null) as missing,
+    sum(dsince = '') as blank, sum(dsince <= '2999-12-31') as past, sum(csales is null) as alone, sum(csales is not null) as people
+    from vo_customer where clevel = 'A'`
+  const n = days.length
+  const [counts] = await rowsOf({ q: query(sql, 'company') })
+  expect(counts).toMatchObject({ n, dates: n - 1, first: days[1]?.dsince, missing: 1, blank: 1, past: n - 1 })
+  expect(counts).toMatchObject({ alone: n - Number(people?.n), people: people?.n })
 })

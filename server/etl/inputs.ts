@@ -7,7 +7,7 @@ import { ownConnection } from '../company/connections'
 import { tokensOf } from '../company/parameters'
 import type { Sql } from '../core/database'
 import { refuse, Refused } from '../core/refusal'
-import { findColumn, identifier, nameIn, type Column, type Columns } from './columns'
+import { findColumn, identifier, kindOf, nameIn, type Column, type Columns } from './columns'
 import { readConstants } from './constants'
 import type { DataSet } from './data-set'
 import type { ParameterValues } from './parameters'
@@ -32,14 +32,37 @@ async function offerOf({ name, conncode, tablename, sql = '' }: EtlMeta, { reade
   }
   if (!sql.trim()) refuse('SQL语句未填写')
   const own = bind(sql)
+  const names = tokensOf(own.text).map(nameIn)
   const looks: Look[] = []
-  for (const table of await reader.tablesIn(connection, tokensOf(own.text).map(nameIn)))
-    looks.push(await lookAt(fromTable(table)))
+  const tables: string[] = []
+  for (const table of await reader.tablesIn(connection, names)) {
+    const look = await lookAt(fromTable(table))
+    looks.push(look)
+    const made = await withoutBlankDays(table, look, names)
+    if (made) tables.push(made)
+  }
   const { text, values, warnings } = readConstants(own, looks)
-  const from = { text: `(\n${text}\n)`, values }
+  const query = tables.length ? `with ${tables.join(',\n')}\nselect * from (\n${text}\n)` : text
+  const from = { text: `(\n${query}\n)`, values }
   await reader.check({ text: `select * from ${from.text}`, values, file })
   warnings.push(...reader.strangeValues(connection, sql))
   return { ...(await lookAt(from)), connection, from, warnings, owner: 'SQL语句的结果' }
+
+  /** A table whose missing days are blank texts, which come before all days, as a query has to see it. */
+  async function withoutBlankDays(table: string, { columns }: Look, names: string[]) {
+    const words = new Set(names.map(foldCase))
+    const days = columns.filter((column) => kindOf(column) === 'date' && words.has(foldCase(column.name)))
+    const tests = days.map(({ name }) => `max(${identifier(name)} = '') as ${identifier(name)}`)
+    const { text: rows } = fromTable(table)
+    const text = `select ${tests.join(', ')} from ${rows}`
+    const [found = {}] = tests.length ? await reader.read({ text, values: [], file }) : []
+    if (days.every(({ name }) => !found[name])) return undefined
+    const fields = columns.map((column) => {
+      const name = identifier(column.name)
+      return found[column.name] ? `nullif(${name}, '') as ${name}` : name
+    })
+    return `${identifier(table)} as (select ${fields.join(', ')} from ${rows})`
+  }
 }
 
 /** A node may be called like the table. */

@@ -28,6 +28,7 @@ const isNumber = (column: string) => `typeof(${column}) in ('integer', 'real')`
 const more = "glob '*[^ \t\r\n\u00a0\u3000]*'"
 /** What follows on a column that has no value. */
 export const isMissing = `${more} is not true`
+export const isGiven = `${more} is true`
 
 /**
  * A value is a number or nothing, a day or a moment or nothing, or a text that has more than blanks. Of each type: which
