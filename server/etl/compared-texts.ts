@@ -1,6 +1,6 @@
 import { isDash, isEmptyText } from '../../common/blank'
 import { halfWidth } from '../../common/half-width'
-import { isTimeAlone, readDate } from '../../common/read-date'
+import { isTimeAlone, namesTime, readDate } from '../../common/read-date'
 import { readNumber } from '../../common/read-number'
 import { say, typed, type Words } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
@@ -13,6 +13,8 @@ type ColumnOf = readonly [input: Pick<DataSet, 'rows'>, column: Column]
 /** What the values of a column meet, or that they are put in order. */
 interface Met {
   isOrder?: boolean
+  /** Whether they are asked for from a day on, or before it: texts with a time are in order there. */
+  isBeginning?: boolean
   constants?: readonly string[]
   /** A column of another input, or of the same rows. One beside itself makes groups. */
   beside?: ColumnOf
@@ -45,7 +47,7 @@ export function uncounted(column: ColumnOf, use: 'sum' | 'number' | 'date'): Wor
  * What the designer reads of numbers and dates that are called texts, and so are compared letter by letter, of codes that
  * were typed in two ways, and of what is missing on both sides.
  */
-export function textFaults(column: ColumnOf, { isOrder, constants = [], beside }: Met): Words[] {
+export function textFaults(column: ColumnOf, { isOrder, isBeginning, constants = [], beside }: Met): Words[] {
   const sides = beside ? [column, beside] : [column]
   const [values = [], others = constants] = sides.map(textsOf)
   const [, { name }] = sides.find(([, { type }]) => type === 'text') ?? column
@@ -58,9 +60,14 @@ export function textFaults(column: ColumnOf, { isOrder, constants = [], beside }
 
   const texts = [...new Set([...values, ...others])].filter(isWritten).sort()
   const read = readingOf(texts)
+  // "2026/12/31 18:30" comes after "2026/12/31".
+  const hasDays = [values, others].some((side) => !side.some(namesTime))
+  const dayOf = (time?: number) => time && new Date(time).setHours(0, 0, 0, 0)
+  const isByDay = read === timeIn && hasDays && !isBeginning
   // Beside another column "0012" may be 12, while groups have both as codes.
   const zeros = isGroup ? '' : /^0+(?=\d)/
-  const meaningOf = (text: string) => (read ? (read(text) ?? text) : codeIn(text).replace(zeros, ''))
+  const meaningOf = (text: string) =>
+    read ? ((isByDay ? dayOf(read(text)) : read(text)) ?? text) : codeIn(text).replace(zeros, '')
   const meanings = new Map(others.filter(isWritten).map((other) => [meaningOf(other), other]))
   const found = new Set(isGroup ? [] : others)
   for (const one of values) {

@@ -45,13 +45,14 @@ function timesIn(text: string): [first: string, last: string] | undefined {
  */
 export function readConstants(
   { text, values }: Sql,
-  inputs: readonly Pick<DataSet, 'columns' | 'rows'>[],
+  inputs: readonly (Pick<DataSet, 'columns' | 'rows'> & { alias?: string })[],
   areMade = false,
 ): Sql & { warnings: Words[] } {
   const tokens = tokensOf(text)
   /** Nothing where inputs have different things under one name. */
-  const columnNamed = (name: string) => {
-    const found = inputs.flatMap((input) => {
+  const columnNamed = (name: string, owner?: string) => {
+    const owners = inputs.filter(({ alias }) => alias !== undefined && alias === owner)
+    const found = (owners.length ? owners : inputs).flatMap((input) => {
       const column = findColumn(input, name)
       return column ? [[input, column] as const] : []
     })
@@ -103,8 +104,19 @@ export function readConstants(
     pieces.set(start, `${before}${not}(${tests.map((test) => `${left} ${test}`).join(' or ')})`)
   }
 
+  const columnAt = (place: number) =>
+    columnNamed(nameIn(tokens[place] ?? ''), tokens[place - 1] === '.' ? nameIn(tokens[place - 2] ?? '') : '')
+
+  /** Whether a column is compared with one of days by "=", and with nothing else. */
+  function meetsDays(place: number, start: number, end: number): boolean {
+    const condition = tokens.slice(start, end)
+    const sign = start + condition.findIndex((token) => /^==?$/.test(token))
+    if (sign <= start || condition.filter((token) => token !== '.').length > 5) return false
+    return columnAt(place < sign ? end - 1 : sign - 1)?.[1].type === 'date'
+  }
+
   const warnings = tokens.flatMap((token, at) => {
-    const found = columnNamed(nameIn(token))
+    const found = columnAt(at)
     if (!found) return []
     const first = tokens[at - 1] === '.' ? at - 2 : at
     const [, column] = found
@@ -124,6 +136,10 @@ export function readConstants(
     const calls = kindOf(column) === 'date' ? [first - 4, first - 2] : []
     const call = calls.find((place) => beginning.test(tokens.slice(place, place + 8).join(' ')))
     const [start, end] = conditionOf(call ?? at) ?? [at, at]
+    if (column.type === 'datetime' && meetsDays(at, start, end)) {
+      pieces.set(first, first === at ? `date(${token})` : `date(${tokens[first]}`)
+      if (first < at) pieces.set(at, `${token})`)
+    }
     const beside: string[] = []
     for (let place = start; place < end; place++) {
       const constant = constants[place]
@@ -144,11 +160,12 @@ export function readConstants(
     }
     const equal = equality.exec(words.slice(start, end).join(' ').replace(reversed, '$1$4 $3 $2'))
     if (equal && call === undefined) testEach(column, start, end, equal)
+    const condition = tokens.slice(start, end)
     const isOrder =
-      /^(order|(max|min)\(\))$/.test(use) ||
-      tokens.slice(start, end).some((each) => /^([<>]=?|between)$/i.test(each))
+      /^(order|(max|min)\(\))$/.test(use) || condition.some((each) => /^([<>]=?|between)$/i.test(each))
     const isTold = !isCounted && (equal || !beside.some(isWord))
-    return isTold ? [...unread, ...textFaults(found, { isOrder, constants: beside })] : unread
+    const isBeginning = condition.includes('>=') || condition.includes('<')
+    return isTold ? [...unread, ...textFaults(found, { isOrder, isBeginning, constants: beside })] : unread
   })
   // Sums and counts are numbers, whatever they are called.
   for (const place of others) {
@@ -157,7 +174,7 @@ export function readConstants(
     read[place] = readNumber(constant) ?? constant
     const [start, end] = conditionOf(place) ?? [place, place]
     const names = tokens.slice(start, end).filter((token) => /^[\p{L}_"`[]/u.test(token))
-    const name = names.find(columnNamed) ?? names[0] ?? ''
+    const name = names.find((each) => columnNamed(each)) ?? names[0] ?? ''
     warnings.push(...endFaults({ name: nameIn(name), type: 'number' }, place))
   }
   const bound: SqlValue[] = []

@@ -753,6 +753,21 @@ const refusals: [message: string, nodes: Record<string, Node>][] = [
       f: ['filter', 'v', { filterlist: [condition('|month|>=|2026-03-01||')] }],
     },
   ],
+  ...['=', '<='].map((sign): [string, Record<string, Node>] => [
+    '节点[f]：字段[t]按文字比较：“2026/12/31 18:30”不等于“2026/12/31”。',
+    {
+      v: values("'2026/12/30 12:00' as t", "'2026/12/31 18:30'"),
+      f: ['filter', 'v', { filterlist: [condition(`|t|${sign}|2026/12/31||`)] }],
+    },
+  ]),
+  [
+    '节点[j]：字段[t]按文字比较：“2026/12/31 18:30”不等于“2026/12/31”。',
+    {
+      a: values("'2026/12/31 18:30' as t"),
+      b: values("'2026/12/31' as d"),
+      j: ['link1', 'a b', join('a', { b: 't=d' })],
+    },
+  ],
   [
     '节点[w]：字段[a]按文字比较：“1,000.00”不等于“1000”。',
     {
@@ -868,6 +883,8 @@ it('says nothing of texts that are codes, or of moments beside moments', async (
     m: values("'2026-03-04 10:15:00' as t"),
     n: values("'2026-03-04 10:20:00' as t"),
     k: ['link1', 'm n', join('m', { n: 't=t' })],
+    o: values("'2026/12/31 18:30' as t"),
+    g: ['filter', 'o', { filterlist: [condition('|t|>=|2026/12/31||')] }],
   })
   expect(found.replace(/节点\[.\]：/g, '').trim()).toBe('')
 })
@@ -1224,6 +1241,22 @@ it.each<[title: string, nodes: Record<string, Node>, right: Row[]]>([
       ],
     },
     [{ n: 1001 }],
+  ],
+  [
+    'a join in the designer’s own words has moments on their days',
+    {
+      a: values("'2026-03-04 09:30:00' as d, 1 as n", "'2026-03-05 00:00:00', 2"),
+      b: values("'2026-03-04' as d", "'2026-03-05'"),
+      j: [
+        'link',
+        'a b',
+        { linktype: 'userdef', deflink: 'a join b on a.d = b.d', fields: [field('a.n>n'), field('b.d>d')] },
+      ],
+    },
+    [
+      { n: 1, d: '2026-03-04' },
+      { n: 2, d: '2026-03-05' },
+    ],
   ],
   [
     'days below moments are found by their day',

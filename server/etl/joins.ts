@@ -101,7 +101,11 @@ export async function ownJoinQuery(
   whole: (sql: Sql) => Sql,
 ): Promise<NodeQuery> {
   const own = bind(meta.deflink ?? '')
-  const { text, values, warnings } = readConstants(own, [...inputs.values()], true)
+  const { text, values, warnings } = readConstants(
+    own,
+    [...inputs].map(([alias, { columns, rows }]) => ({ alias, columns, rows })),
+    true,
+  )
   // The inputs may be known by other names here.
   const names = [...inputs].filter(([alias, { name }]) => identifier(alias) !== name)
   const aliases = names.map(([alias, { name }]) => `${identifier(alias)} as (select * from ${name})`)

@@ -45,7 +45,11 @@ function filterQuery(meta: EtlMeta, input: DataSet, { fill, named }: ParameterVa
     const isOrder = test.kind === 'between' || /^[<>]=?$/.test(comparison)
     const constants = constantsOf(test)
     const isOpen = isOrder && constants.includes('')
-    return [...(isOpen ? [noValue(column.name)] : []), ...textFaults([input, column], { isOrder, constants })]
+    const isBeginning = comparison === '>=' || comparison === '<'
+    return [
+      ...(isOpen ? [noValue(column.name)] : []),
+      ...textFaults([input, column], { isOrder, isBeginning, constants }),
+    ]
   })
   return { columns, sql: { ...sql, values: where.values }, warnings }
 }
