@@ -117,7 +117,7 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = []) {
     for (;;) {
       const sign = [word(first - 1), word(last + 1)].find((each) => /^[-+*/%]$/.test(each))
       if (sign) return sign
-      const start = next(first, -1, opening, /^(by|select|from|where|on|having|when|then|else)$/)
+      const start = next(first, -1, opening, /^(by|select|from|where|on|having|and|or|when|then|else)$/)
       if (word(start) === 'by') return word(start - 1)
       const isBranch = /^(then|else)$/.test(word(start))
       const open = isBranch ? next(start, -1, opening) : start
