@@ -93,6 +93,24 @@ test.each<[string, ControlDescriptor[], string[]]>([
     ['按钮 保存、复诊 没有选择“功能类型”，也没有“点击事件”，点击后没有反应'],
   ],
   [
+    'menus without a script',
+    [
+      { type: 'imgmenu', title: '厂区', datasource: 'plant' },
+      { type: 'menu', title: '导航', clickevent: 'this.open(item)' },
+    ],
+    ['菜单 厂区 没有“点击事件”，点击后没有反应'],
+  ],
+  [
+    'switches that need another setting',
+    [
+      { ...grid(), title: '交叉', bpivot: true },
+      { ...grid(), title: '多级', istree: true, keyfield: 'id' },
+      { ...grid(), title: '完整', bpivot: true, pivotcol: 'price', pivotcol1: 'sum' },
+      { ...choice('类型', 'a'), options: { options: [{ label: '普通', value: 'a' }], browdata: true } },
+    ],
+    ['交叉: 交叉列信息未设置', '多级: 下级属性名称未设置', '类型: 未设定行数据源字段'],
+  ],
+  [
     'references that fill nothing',
     [
       grid(

@@ -3,6 +3,7 @@ import { isOff, isOn, type ControlDescriptor, type FormDesign, type GridColumn }
 import { columnKind } from '@common/fields/column-kinds'
 import { fieldOf } from '@common/fields/field'
 import { formulaFields } from '@common/formula-fields'
+import { missingRowSource } from '@/components/formitem/controls/row-source'
 import type { Renderers } from '@/components/formitem/renderers'
 import { shows } from '@/components/host/bodies'
 import { macros } from '@/components/host/data-sets'
@@ -29,7 +30,7 @@ export function gapsIn(
   const controls = [...controlsIn(list)]
   const unset = controls.map((control) => {
     const { unset, lacks } = find(control.type)
-    const lack = unset?.(control) ?? lacks?.(control)?.text
+    const lack = unset?.(control) ?? lacks?.(control)?.text ?? missingRowSource(control)
     return lack && `${titleOf(control)}: ${getLang(lack)}`
   })
   const unbound = controls.filter((control) => items.isUnbound?.(control, find(control.type)))
@@ -68,6 +69,7 @@ export function gapsIn(
       '按钮 {0} 没有选择“功能类型”，也没有“点击事件”，点击后没有反应',
       controls.filter(isIdle).map(({ text, ...button }) => textOf(text) || titleOf(button)),
     ),
+    textAbout('菜单 {0} 没有“点击事件”，点击后没有反应', controls.filter(isIdleMenu).map(titleOf)),
     textAbout('{0} 的默认值中有不存在的系统变量，会原样保存', controls.filter(hasUnknownMacro).map(titleOf)),
     ...choiceGaps([...controls, ...columns], { form, list }),
   ]
@@ -93,6 +95,12 @@ function isIdle({ type, btnfun, clickevent, filterpanel }: ControlDescriptor): b
   const isOwn = !btnfun || btnfun === 'custom'
   return type === 'button' && isOwn && !textOf(clickevent).trim() && !filterpanel
 }
+
+const menus = new Set<unknown>(['menu', 'cardmenu', 'imgmenu', 'zolvaboxmenu'])
+
+/** Its entries say what they are called, and its script what they do. */
+const isIdleMenu = ({ type, clickevent, iconclickevent }: ControlDescriptor): boolean =>
+  menus.has(type) && ![clickevent, iconclickevent].some((script) => textOf(script).trim())
 
 /** It is put together by clicks on fields and signs, and none of them writes "return". */
 function hasIdleFormula(column: GridColumn): boolean {

@@ -8,10 +8,11 @@ import { toast } from '@/lib/messages'
 import { getLang } from '@/lib/translation'
 import { enterFilter } from '@/components/host/load/filters'
 import type { ControlDefinition } from '../control'
+import { missingRowSource } from '../controls/row-source'
 import type { ItemSteps } from '../renderers'
 import { labelClick, visibleFormula } from './events'
 import { addScripts } from './scripts'
-import { isBlank, optionsOf, textOf, type FormItem } from './item'
+import { optionsOf, textOf, type FormItem } from './item'
 
 /** The first drawing shows all this already, so that no field is drawn twice. */
 function prepare(item: FormItem): void {
@@ -52,7 +53,7 @@ export const isUnbound = (config: ControlDescriptor, { value }: ControlDefinitio
 export function checkBinding(item: FormItem): boolean {
   const { config, control } = item
   if (isUnbound(config, control)) toast.warning(say`控件[${textOf(config.name)}]未绑定数据源字段`)
-  const gap = missingRowSource(item)
+  const gap = missingRowSource(item.config)
   if (gap) toast.note(say`控件[${textOf(config.name)}]${gap}`)
   return !gap
 }
@@ -74,16 +75,4 @@ function prepareValue({ target, filtering, config, form }: FormItem, field: stri
   if (field in target) return
   target[field] = null
   if (filtering) enterFilter(form, config, target)
-}
-
-const rowSettings = [
-  ['datasourcefield', '未设定行数据源字段'],
-  ['labelname', '未设定Label字段'],
-  ['valuename', '未设定Value字段'],
-] as const
-
-function missingRowSource({ config }: FormItem): string | undefined {
-  const { choicesFrom, settings } = fieldOf(config)
-  if (choicesFrom !== 'record') return undefined
-  return rowSettings.find(([setting]) => isBlank(settings[setting]))?.[1]
 }

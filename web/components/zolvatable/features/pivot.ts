@@ -26,6 +26,7 @@ import {
   type PivotValues,
 } from '../core/pivot'
 import { followed, rawRows } from '../core/raw-rows'
+import { lacksPivot } from '../core/unset'
 import { textOf } from '@/lib/format/text'
 import type { GridFeature } from '../grid'
 import { isRecordLocked } from './permissions'
@@ -149,7 +150,8 @@ export const pivot: GridFeature<Pivot> = (grid) => {
   }
 
   function tellFaults(): void {
-    if (grid.isPivotUnset) return toast.warning('交叉列信息未设置')
+    const lack = lacksPivot(grid.config)
+    if (lack) return toast.warning(lack)
     for (const field of measures()) {
       if (grid.config.cols.some((column) => column.field === field)) continue
       const text = say`交叉列${field}不存在`
@@ -161,7 +163,7 @@ export const pivot: GridFeature<Pivot> = (grid) => {
   /** What the user has entered in rows of its own stays there when a tablet is turned. */
   const startsOnPhone = bMobile()
   const isPivoted = () => keepsRows(grid.parent ?? { ismobile: startsOnPhone }, grid.config)
-  const isPivotUnset = () => isPivoted() && !(grid.config.pivotcol && grid.config.pivotcol1)
+  const isPivotUnset = () => isPivoted() && lacksPivot(grid.config) !== undefined
   queueMicrotask(() => {
     if (grid.isPivoted && !grid.props.bdev) tellFaults()
   })

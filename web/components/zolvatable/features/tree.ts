@@ -5,6 +5,7 @@ import { toast } from '@/lib/messages'
 import type { Row } from '@/components/host/host'
 import { identify } from '../core/identity'
 import { followed } from '../core/raw-rows'
+import { treeLacks } from '../core/unset'
 import { textOf } from '@/lib/format/text'
 import type { GridFeature } from '../grid'
 import type { TemplateArea } from '../view/template-areas'
@@ -86,11 +87,7 @@ export const tree: GridFeature<Tree> = (grid) => {
     return { lines, places }
   })
 
-  const faults = () => {
-    const { istree, keyfield, childrenfield } = grid.config
-    if (!isOn(istree) || grid.props.bdev) return []
-    return [...(keyfield ? [] : ['主键字段未设置']), ...(childrenfield ? [] : ['下级属性名称未设置'])]
-  }
+  const faults = () => (grid.props.bdev ? [] : treeLacks(grid.config))
   queueMicrotask(() => faults().forEach((fault) => toast.warning(fault)))
 
   return {
