@@ -22,10 +22,16 @@ export interface FieldCodes {
 export type CodesOf = (field: Pick<ModelField, 'name' | 'choices'>, body?: string) => FieldCodes
 
 type Choices = readonly FieldChoice[]
+type Names = Pick<FieldCodes, 'named' | 'meant'>
 
-/** The first of these who say one thing alone of a code, or of a name, settle it: it may be something else in each form. */
+const unknown: Names = { named: [], meant: [] }
+
+const isAmong = (choices: Choices) => (one: FieldChoice) =>
+  choices.some(({ code, name }) => code === one.code && name === one.name)
+
+/** The first of these who say anything of a code, or of a name, settle it. Where they differ, it stays open. */
 export function settled(by: keyof FieldChoice, said: readonly Choices[]): FieldChoice[] {
-  const found = new Map<string, FieldChoice>()
+  const found = new Map<string, FieldChoice | undefined>()
   for (const choices of said) {
     const own = new Map<string, FieldChoice | undefined>()
     for (const choice of choices) {
@@ -33,9 +39,9 @@ export function settled(by: keyof FieldChoice, said: readonly Choices[]): FieldC
       const isAlone = !own.has(choice[by]) || (code === choice.code && name === choice.name)
       own.set(choice[by], isAlone ? choice : undefined)
     }
-    for (const [key, choice] of own) if (choice && !found.has(key)) found.set(key, choice)
+    for (const [key, choice] of own) if (!found.has(key)) found.set(key, choice)
   }
-  return [...found.values()]
+  return [...found.values()].filter((choice) => choice !== undefined)
 }
 
 const isLookedUp = (inputs: readonly FieldInput[]) => inputs.some(({ choiceRows }) => choiceRows)
@@ -59,16 +65,21 @@ export function codesOf(db: Db, model: DataModel, form?: string, originOf = orig
     const isText = inputs.length > 0 && !written.length
     const others = isText ? [] : [writtenIn(inUse.get(path)), writtenIn(all.get(path))]
     const isOwn = isText && !choices.length && inputs.some((input) => input.isOpen || input.choiceRows)
-    const origin = isOwn ? [] : originOf(name, body)
-    const said = [written, choices, ...others, origin]
-    const named = new Map(settled('code', said).map((choice) => [choice.code, choice]))
+    const origin = isOwn ? unknown : originOf(name, body)
+    const said = [written, choices, ...others]
+    const named = new Map(settled('code', [...said, origin.named]).map((choice) => [choice.code, choice]))
+    // What another form in use calls so is something else than this one's choice, though both have one code.
+    const isElsewhere = isAmong(writtenIn(inUse.get(path)))
+    const isOwnName = isAmong([...written, ...choices])
+    const isAnother = (choice: FieldChoice) =>
+      !isOwnName(choice) && isElsewhere(choice) && written.some(({ code }) => code === choice.code)
     const isListed = inputs.length > 0 && inputs.every((input) => input.isListed)
-    const taken = [written, isListed ? [] : choices, origin].flat()
+    const taken = [written, isListed ? [] : choices, origin.named].flat()
     return {
       inputs,
       // An empty field has no name.
       named: [...named.values()].filter(({ code }) => code),
-      meant: settled('name', said),
+      meant: settled('name', [...said, origin.meant]).filter((choice) => !isAnother(choice)),
       offered: [...new Map(taken.map((one) => [one.code, named.get(one.code) ?? one])).values()],
       isChosen:
         choices.length > 0 ||
@@ -78,7 +89,7 @@ export function codesOf(db: Db, model: DataModel, form?: string, originOf = orig
 }
 
 /** What forms elsewhere call a value that a reference brings along. */
-function originsIn(db: Db, { code }: DataModel): (field: string, body: string) => Choices {
+function originsIn(db: Db, { code }: DataModel): (field: string, body: string) => Names {
   const { models, refers } = companyOf(db)
   const model = models.get(code)
   const inputs = model && inputsOf(db, model)
@@ -94,10 +105,11 @@ function originsIn(db: Db, { code }: DataModel): (field: string, body: string) =
     const { source } = sources.get(body)?.(name) ?? {}
     const rows = source && refers.get(source.refer.type.toLowerCase())
     const field = source && rows?.fields.get(columnFor(source, name) ?? '')
-    if (!field) return []
-    if (!rows?.model) return field.choices ?? []
-    const codes = known.get(rows.model) ?? codesOf(db, rows.model, '', () => [])
+    if (!field) return unknown
+    const { choices = [] } = field
+    if (!rows?.model) return { named: choices, meant: choices }
+    const codes = known.get(rows.model) ?? codesOf(db, rows.model, '', () => unknown)
     known.set(rows.model, codes)
-    return codes(field).named
+    return codes(field)
   }
 }

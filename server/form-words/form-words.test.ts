@@ -150,6 +150,18 @@ test('a list names what all forms in use call alike, and leaves the codes of tho
   expect(await namesNow()).toEqual([])
 })
 
+test('what two forms call differently has no name in lists, whatever the model says, and an import takes that of its form', async () => {
+  const list = companyOf(server.db).lists.get('order_list')
+  if (!list) throw new Error('The list is missing')
+  const user = { ...guest, code: 'chenhai', rights: ['user' as const] }
+  for (const label of ['现款', '礼券'])
+    form(label, { options: [{ value: 'cash', label }] }, { field: 'cpayment' })
+  const { cpayment } = await namesFromForms({ db: server.db, user }, list)
+  expect(cpayment?.map(({ code }) => code)).toEqual(['monthly', 'quarterly'])
+  const { result } = await checked([''], '现款', { cpayment: '礼券' })
+  expect(result).toMatchObject([{ cerror_msg: '“送货地址”没有选项[礼券]' }])
+})
+
 test('what a form has given up keeps its name in lists, on paper and where its record opens', async () => {
   form('old', written('大箱', '小箱', '木箱'), { stopuse: 1 })
   form('new', written('整托', '整箱'))
@@ -189,25 +201,28 @@ test('an import takes several choices of a form, and nothing else beside them', 
 })
 
 test('a field that a reference fills knows the choices of the form that it comes from', async () => {
-  const list = [
-    { type: 'select', key: 'c1', name: 'c1', field: 'caddress', options: written('大箱', '箱子', '车灯') },
-  ]
-  const datasets = [{ kind: 'datamodel', code: 'customer', model: 'customer' }]
-  storeFormFile(server.db, 'boxes', {
-    title: 'boxes',
-    datasets,
-    design: { form: {}, list },
-  } as unknown as FormFile)
-  onTestFinished(() => {
-    server.db.run('delete from form_data_sets where form = ?', 'boxes')
-    rereadForm(server.db, 'boxes')
-  })
+  const customerForm = (id: string, stopuse: number, ...names: string[]) => {
+    const list = [{ type: 'select', key: 'c1', name: 'c1', field: 'caddress', options: written(...names) }]
+    const datasets = [{ kind: 'datamodel', code: 'customer', model: 'customer' }]
+    storeFormFile(server.db, id, {
+      title: id,
+      datasets,
+      design: { form: { stopuse }, list },
+    } as unknown as FormFile)
+    onTestFinished(() => {
+      server.db.run('delete from form_data_sets where form = ?', id)
+      rereadForm(server.db, id)
+    })
+  }
+  customerForm('boxes', 0, '大箱', '箱子', '车灯')
+  customerForm('former', 1, '大箱', '箱子', '灯具')
   server.db.run("update vo_customer set caddress = '3' where ccode = 'C0001'")
   form('mine', written('大箱', '小箱'))
   expect([await printed('mine', '3'), await printed('mine', '2')]).toEqual(['车灯', '小箱'])
-  // With the customer alone, and with either name beside it.
-  const { result } = await checked(['', '车灯', '大箱'], 'mine')
+  // With the customer alone, and with each name beside it, a former one too.
+  const { result } = await checked(['', '车灯', '灯具', '大箱'], 'mine')
   expect(result.map((row) => [row.caddress, row.cerror_msg])).toEqual([
+    ['3', ''],
     ['3', ''],
     ['3', ''],
     ['1', ''],

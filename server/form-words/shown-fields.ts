@@ -71,7 +71,7 @@ export function withWrittenWords(
     return {
       ...field,
       ...(isSeveral !== undefined && { isSeveral }),
-      ...(named.length && { choices: named }),
+      ...((named.length || field.choices) && { choices: named }),
       ...(drawnAs && { drawnAs }),
       ...(isPeriod && datePattern && { datePattern }),
       ...(precision !== undefined && { shownDigits: precision }),
