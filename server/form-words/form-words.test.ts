@@ -2,6 +2,8 @@ import { randomUUID } from 'node:crypto'
 import { afterAll, expect, onTestFinished, test } from 'vitest'
 import { companyOf } from '../company/company'
 import { guest } from '../core/operation'
+import { columnOf } from '../imports/columns'
+import { importFields } from '../imports/fields'
 import { storeFormFile, type DataSet, type FormFile } from '../setup/form-files'
 import { startTestServer } from '../testing'
 import { namesFromForms } from './shown-fields'
@@ -226,6 +228,15 @@ test('a field that a reference fills knows the choices of the form that it comes
     ['3', ''],
     ['3', ''],
     ['1', ''],
+  ])
+
+  // Whoever imports reads these names, too, where nobody chooses.
+  form('shown', { breadonly: true })
+  const order = companyOf(server.db).models.get('order')
+  const fields = order ? importFields({ db: server.db, formid: 'shown' }, order) : []
+  const column = fields.filter(({ name }) => name === 'caddress').map(columnOf)
+  expect(column).toMatchObject([
+    { enumlist: [{ name: '大箱' }, { name: '箱子' }, { code: '3', name: '车灯' }] },
   ])
 })
 

@@ -116,8 +116,18 @@ function columnSettings(field: ImportField): { type: string; [setting: string]: 
       mayAdd: field.takesOthers,
     }
   if (isNumber(field)) return { type: sourceTypes.number, digital: precision, min, max }
-  return { type: columnTypeOf(field), length, edittype: textEditor, pattern: field.datePattern }
+  const { offered = [], isDependent } = field
+  return {
+    type: columnTypeOf(field),
+    length,
+    edittype: textEditor,
+    pattern: field.datePattern,
+    ...(offered.length && offered.length <= mostNamed && !isDependent && { enumlist: offered }),
+  }
 }
+
+/** Pages get the names of codes among texts with each file, unless a query gives too many. */
+const mostNamed = 1000
 
 /** A look-up of an empty cell gives 0, which is no date. */
 const dateTypes = new Set(['日期', '时间'])

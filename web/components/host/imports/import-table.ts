@@ -25,7 +25,8 @@ export interface FileColumn extends Row {
   edittype?: EditType
   /** How forms write its dates, where they ask for months or years. */
   pattern?: string
-  enumlist?: { name: string; code: unknown }[]
+  /** What can be chosen, or what codes in a text are called. */
+  enumlist?: { name: string; code: string }[]
   /** Several of them. */
   multiple?: boolean
   /** Others may be written there, too. */
@@ -162,6 +163,7 @@ function editorOf(column: FileColumn, referInfoOf: ReferInfoOf): Partial<GridCol
       const viewtype = (['month', 'year'] as const).find((kind) => writtenDates[kind] === column.pattern)
       return {
         ...(typedColumns[type] ?? { edittype: column.edittype ?? 'text' }),
+        ...(column.enumlist && { enumarr: column.enumlist }),
         ...(viewtype && { viewformatter: column.pattern, options: { options: { viewtype } } }),
       }
     }
