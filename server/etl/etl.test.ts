@@ -604,6 +604,16 @@ const refusals: [message: string, nodes: Record<string, Node>][] = [
     { v: ['sqlin', '', { ...values("'7' as n", "'abc'")[2], fields: [field('n', { dbtype: 'number' })] }] },
   ],
   [
+    '节点[v]：字段[n]中有多种货币的金额（$、¥），不能直接合计',
+    {
+      v: [
+        'sqlin',
+        '',
+        { ...values("'¥7' as n", "'￥1,200'", "'$30'")[2], fields: [field('n', { dbtype: 'number' })] },
+      ],
+    },
+  ],
+  [
     '节点[v]：字段[d]中有 2 个值不是日期，如“待定”，已留空',
     {
       v: [

@@ -34,6 +34,9 @@ class WashedColumns {
     { field: string; isTwo: boolean; count: number; text: string; isKept: boolean }
   >()
 
+  /** The signs among the amounts of each field. */
+  readonly currencies = new Map<string, Set<string>>()
+
   constructor(entering: readonly Column[]) {
     this.all = entering.map((column, place) => ({ ...column, place }))
     this.width = entering.length
@@ -157,9 +160,12 @@ function remembered<Value, Result>(work: (value: Value) => Result): (value: Valu
 const rules: Record<string, (columns: WashedColumns, rule: WashRule) => Change | Change[]> = {
   number(columns, { fieldname = '', keepsWords }) {
     const place = columns.placeOf(fieldname)
+    const currencies = new Set<string>()
+    columns.currencies.set(fieldname, currencies)
     return (row) => {
       const value = row[place] ?? null
       const text = textOf(value)
+      for (const sign of text.match(/[¥￥$€£]/g) ?? []) currencies.add(sign === '￥' ? '¥' : sign)
       const number = readNumber(value)
       const isWord = number === undefined && text.trim() !== '' && !isDash(text)
       if (isWord && !keepsWords) refuse(say`字段[${fieldname}]中的“${quoted(shortened(text))}”不是数字`)
@@ -311,15 +317,21 @@ export default function washer({ columns: entering, rules: wanted, names }: Wash
   return {
     columns: leaving.map(({ name, type }): Column => ({ name, type })),
     looksFirst: wanted.some(({ name }) => name === 'dateformat'),
-    /** What the designer reads of texts in columns for dates. */
-    told: (): Words[] =>
-      Array.from(columns.unread.values(), ({ field, isTwo, count, text, isKept }) => {
+    /** What the designer reads of texts in columns for dates, and of amounts that can't be added up. */
+    told: (): Words[] => [
+      ...Array.from(columns.unread.values(), ({ field, isTwo, count, text, isKept }) => {
         const example = quoted(shortened(text))
         const outcome = isKept ? say`没有转换` : say`已留空`
         return isTwo
           ? say`字段[${quoted(field)}]中有 ${count} 个日期可能是两个不同的日期，如“${example}”，${outcome}`
           : say`字段[${quoted(field)}]中有 ${count} 个值不是日期，如“${example}”，${outcome}`
       }),
+      ...Array.from(columns.currencies)
+        .filter(([, signs]) => signs.size > 1)
+        .map(
+          ([field, signs]) => say`字段[${quoted(field)}]中有多种货币的金额（${[...signs]}），不能直接合计`,
+        ),
+    ],
     wash(row: Row, isFirstLook = false): Row {
       const washed = [...row]
       for (const change of changes) change(washed, isFirstLook)
