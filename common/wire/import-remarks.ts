@@ -6,6 +6,8 @@ export interface ImportRemarks {
   rounded: { row: number; title: string; given: string; kept: string }[]
   /** Dates that the file leaves a part of to its reader, as they were understood. */
   completed?: ImportRemarks['rounded']
+  /** Numbers that the form's formulas work out otherwise: they are stored as the file has them. */
+  differing?: ImportRemarks['rounded']
   /** The titles of fields that the form works out by scripts, which the server doesn't run. */
   left: string[]
   /** The titles of fields that are empty in some records, and that the form demands in some, which may be the same ones. */

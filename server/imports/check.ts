@@ -95,6 +95,7 @@ export async function checkRows(
   const empty = new Set<string>()
   const rounded: ImportRemarks['rounded'] = []
   const completed: ImportRemarks['rounded'] = []
+  const differing: ImportRemarks['rounded'] = []
   const unnamed = new Set<string>()
   await eachInPieces(rows.entries(), ([place, row]) => {
     const first = heads.get(row.link_id) ?? row
@@ -123,7 +124,15 @@ export async function checkRows(
       const { name, title, required, body } = field
       if (faults.has(field)) {
         const fault = faults.get(field)
+        const [given, kept] = [row[name], computed(field)]
         if (fault) addFault(row, fault)
+        else if (
+          isNumber(field) &&
+          !isEmptyText(kept) &&
+          Number(given) !== Number(kept) &&
+          differing.length < mostNamed
+        )
+          differing.push({ row: place + 1, title, given: String(given), kept: String(kept) })
         if (!body && first !== row && String(first[name] ?? '') !== String(row[name]))
           addFault(row, say`“${title}”与同一单据的第一行不同`)
       } else if (isEmptyText(computed(field))) {
@@ -149,7 +158,7 @@ export async function checkRows(
     isAskedSometimes && empty.has(name) && !left.includes(title) ? title : [],
   )
   await eachInPieces(rows.entries(), ([place, row]) => noteFilled(row, given[place] ?? {}, fields))
-  return { rows, remarks: { rounded, completed, left, unasked, unnamed: [...unnamed] } }
+  return { rows, remarks: { rounded, completed, differing, left, unasked, unnamed: [...unnamed] } }
 }
 
 const isDay = ({ type }: ImportField) => type === 'date' || type === 'datetime'

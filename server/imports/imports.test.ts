@@ -813,6 +813,7 @@ it.each([
     [0, 'C0001', 'P0101', 3, 10, 25],
     [1, 'C0001', 'P0101', 1, '', ''],
   ])
+  expect(remarks.differing).toEqual([{ row: 2, title: '金额', given: '25', kept: '30' }])
   expect(remarks.left).toEqual(['订单金额'])
   expect((await save('order', result)).result).toEqual([])
   form.uses = uses
