@@ -268,6 +268,16 @@ test('bounds of a scatter chart are expressions, and the data decide where one f
   expect(pointAt?.(0, 0)).toEqual([1, -10, rows[0]])
 })
 
+test('each class of bubbles can be told apart where no colours were chosen for it', () => {
+  const rows = ['a', 'b', 'c', 'd'].map((name, x) => ({ name, x }))
+  const settings = { xfield: 'x', yfield: 'x', classfield: 'name', rangecolor: [{ color1: 'red' }] }
+  const styles = draw(drawScatter, settings, rows).option.series.map(({ itemStyle }) => itemStyle)
+  const filled = (color: string) => ({ color: { colorStops: [{ color }, {}] } })
+  expect(styles.slice(0, 2)).toMatchObject([filled('red'), filled('rgb(251, 118, 123)')])
+  // The others have the colours of all charts, each its own.
+  expect(styles.slice(2)).toEqual([{}, {}])
+})
+
 test('roots of a tree stand side by side, and a funnel says what it lacks', () => {
   const { option } = draw(drawTree, {}, [{ name: 'a' }, { name: 'b' }, { name: 'c' }])
   expect(option.series.map(({ left, right }) => [left, right])).toEqual([

@@ -55,7 +55,8 @@ export function drawScatter({ config, rows, bdev, isOnDark = false, width }: Cha
     : [...classes.keys()].map((name, index) => ({
         ...template(settings, shown),
         name,
-        ...bubbles(colours[index]),
+        // Of those without a colour of their own one has the usual, and the others those of all charts.
+        ...(index > colours.length ? { itemStyle: {} } : bubbles(colours[index])),
         symbolSize: sizes,
         data: points[index]?.map(({ values }) => values),
       }))
