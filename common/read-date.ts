@@ -4,6 +4,15 @@ import { isWeekPattern, mondayOf } from './weeks'
 /** What is picked in one click of a calendar. */
 export type DateKind = 'date' | 'datetime' | 'week' | 'month' | 'year'
 
+/** The day that stands for a date in a field of this kind: weeks, months and years are stored as their first day. */
+export function keptDay(date: Date, kind?: DateKind | 'time'): Date {
+  const [year, month, day] = [date.getFullYear(), date.getMonth(), date.getDate()]
+  const daysSinceMonday = (date.getDay() + 6) % 7
+  if (kind === 'week') return new Date(year, month, day - daysSinceMonday)
+  if (kind === 'month') return new Date(year, month, 1)
+  return kind === 'year' ? new Date(year, 0, 1) : date
+}
+
 /** As records hold dates. These come by the thousand, and are read at once. */
 const storedPattern = /^(\d{4})[/-](\d\d)[/-](\d\d)(?:[ T](\d\d):(\d\d):(\d\d)(?:\.\d+)?)?$/
 /** Programs name the time zone: "2026-05-04T01:30:00Z", "Mon May 04 2026 09:30:00 GMT+0800". */

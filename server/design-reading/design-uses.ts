@@ -13,7 +13,7 @@ import {
 import { holdsData } from '../../common/fields/column-kinds'
 import { showsNumbers } from '../../common/fields/value-kinds'
 import { fieldPath, type FieldLink } from '../../common/following-fields'
-import { fieldOf, type Field } from '../../common/fields/field'
+import { fieldOf, type DateForm, type Field } from '../../common/fields/field'
 import type { EditType, InputKind } from '../../common/fields/input-kinds'
 import { foldCase } from '../../common/fold-case'
 import { formulaTriggers } from '../../common/formula-fields'
@@ -84,6 +84,8 @@ export interface DesignInput {
   textEditor?: EditType | undefined
   /** Decimals of a number. */
   precision?: number | undefined
+  /** What is picked in its calendar. */
+  dateKind?: DateForm['kind'] | undefined
   /** How its dates and times are written, where it asks for years, months or minutes. */
   datePattern?: string | undefined
   reference?: DesignReference | undefined
@@ -276,6 +278,7 @@ function inputOf(
       pattern: field.pattern,
       textEditor: field.textEditor,
       precision: field.decimals,
+      dateKind: kind,
       datePattern: isShort ? pattern : undefined,
       reference: field.holds === 'reference' ? referenceOf(field.settings) : undefined,
       isSeveral: field.isSeveral,

@@ -9,7 +9,7 @@ import {
 } from '../../common/cell-content'
 import { foldCase } from '../../common/fold-case'
 import { withinBounds, type InputLimits } from '../../common/input-limits'
-import { isPartOfDay, isTwoDates, orderFinder } from '../../common/read-date'
+import { isPartOfDay, isTwoDates, keptDay, orderFinder } from '../../common/read-date'
 import { readNumber } from '../../common/read-number'
 import { shownNumber, storedNumber } from '../../common/rounding'
 import { readWords, say, Sentence, typed, type Words } from '../../common/sentence'
@@ -427,11 +427,11 @@ function plainValue(field: ImportField, content: unknown): unknown {
     return number === undefined ? text : storedNumber(number, field.precision)
   }
   if (!isDay(field)) return text
-  const { type, datePattern: pattern } = field
+  const { type, dateKind, datePattern: pattern } = field
   const writtenOn = field.writtenOn?.(text)
   const date = dateOfCell(value as CellContent, { pattern, writtenOn, hasTime: type === 'datetime' })
   if (!date && isTwoDates(text)) refuse(say`“${title}”可能是两个不同的日期，请先写四位数的年份`)
-  return date ? timeOf(date) : text
+  return date ? timeOf(keptDay(date, dateKind)) : text
 }
 
 const finders = new WeakMap<NonNullable<ModelField['choices']>, FindCode>()

@@ -1,4 +1,5 @@
 import { fieldPath } from '../../common/following-fields'
+import type { DateForm } from '../../common/fields/field'
 import type { EditType } from '../../common/fields/input-kinds'
 import type { InputLimits } from '../../common/input-limits'
 import type { Words } from '../../common/sentence'
@@ -24,6 +25,8 @@ export interface ImportField extends ModelField {
   required: boolean
   /** A form demands it in some records, and nobody knows here in which. */
   isAskedSometimes: boolean
+  /** What the calendars of all forms pick. */
+  dateKind?: DateForm['kind'] | undefined
   /** How its dates are written, where a form asks for years or months. */
   datePattern?: string | undefined
   /** When one of its texts was written, if they tell that this was last year. */
@@ -115,6 +118,7 @@ export function importFields({ db, formid }: Importer<{ db: Db }>, model: DataMo
         takesOthers: takesOthers(own),
         former: { title: inSection(field.title), choices: meant },
         precision: decimalsOf(field) ?? agreed(own.map(({ precision }) => precision)),
+        dateKind: agreed(own.map(({ dateKind }) => dateKind)),
         datePattern: agreed(own.map(({ datePattern }) => datePattern)),
         name,
         own: field.name,

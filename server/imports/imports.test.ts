@@ -788,6 +788,33 @@ it('demands what each record shows, and gives a title to the field that the form
   expect(remarks.unasked).toEqual(['进场日期'])
 })
 
+it('keeps months and weeks as their first day, in heads and in lines', async () => {
+  const date = (field: string, options: object) => ({
+    type: 'date',
+    key: field,
+    field,
+    title: field,
+    options,
+  })
+  const cell = { field: 'ddelivery', label: '周', edittype: 'date', editable: 1, allownull: true }
+  const cols = [{ ...cell, options: { options: { viewtype: 'week' } } }]
+  const list = [
+    date('ddelivery', { datetype: 'month' }),
+    date('ddate', {}),
+    { type: 'table', key: 'lines', datasource: 'order_lines', cols },
+  ]
+  const datasets = [{ kind: 'datamodel', code: 'order', model: 'order' }]
+  const design = { form: {}, list }
+  storeFormFile(server.db, 'months', { title: '账期', datasets, design } as unknown as FormFile)
+  onTestFinished(() => void forms.delete('months'))
+  const [day, text] = [new Date(Date.UTC(2027, 4, 30)), '2027-05-30']
+  const titles = ['ddelivery', 'ddate', '商品编码', '数量', '周']
+  const rows = [day, text].map((given) => [given, given, 'P0101', 1, given])
+  const { result } = await upload('order', [titles, ...rows], { formid: 'months' })
+  const kept = { ddelivery: '2027/05/01', ddate: '2027/05/30', 'order_lines.ddelivery': '2027/05/24' }
+  expect(result).toMatchObject([kept, kept])
+})
+
 it('names what stays empty in some records only', async () => {
   const { remarks } = await upload('order', [
     ['单据序号', '客户编码', '商品编码', '数量', '订单金额'],

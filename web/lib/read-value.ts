@@ -4,6 +4,7 @@ import { readNumber } from '@common/read-number'
 import {
   isTimeAlone,
   isTwoDates,
+  keptDay,
   namesTime,
   orderFinder,
   readDate,
@@ -68,7 +69,7 @@ export function readValue(entered: unknown, form: ValueForm, corrected?: unknown
   if (form.kind === 'choice') return choiceIn(entered, form)
   if (form.kind === 'text') return textIn(entered, form)
   const date = dateIn(textOf(entered), form, corrected)
-  return date ? { value: storedDate(date, form) } : { value: '', fault: 'unread' }
+  return date ? { value: storedDate(date, { kind: form.kind }) } : { value: '', fault: 'unread' }
 }
 
 /**
@@ -196,14 +197,9 @@ function finderOf(choices: readonly Choice[]): Finders {
   return find
 }
 
-/** Weeks, months and years are stored as their first day. */
-export function storedDate(date: Date, { kind }: Pick<ValueForm, 'kind'>): string {
-  if (kind === 'datetime' || kind === 'time') return getDateTime(date)
-  const [year, month, day] = [date.getFullYear(), date.getMonth(), date.getDate()]
-  const daysSinceMonday = (date.getDay() + 6) % 7
-  if (kind === 'week') return getDate(new Date(year, month, day - daysSinceMonday))
-  return getDate(new Date(year, kind === 'year' ? 0 : month, kind === 'date' ? day : 1))
-}
+/** A date as a field of this kind holds it. */
+export const storedDate = (date: Date, { kind }: { kind: DateKind | 'time' }): string =>
+  kind === 'datetime' || kind === 'time' ? getDateTime(date) : getDate(keptDay(date, kind))
 
 function dateIn(text: string, { kind, pattern, writtenOn }: ValueForm, corrected: unknown): Date | undefined {
   const time = kind === 'time' ? readTime(text) : undefined
