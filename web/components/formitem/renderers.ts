@@ -27,7 +27,7 @@ export interface ItemSteps {
   prepare?(item: FormItem): void
   /** What has to be done once the item stands in the page: its checks and its scripts. */
   setUp(item: FormItem): void
-  /** An input that keeps nothing: it has no field, which its user is told. */
+  /** An input that keeps nothing: it has no field, which its designer is told. */
   isUnbound?(config: ControlDescriptor, control: ControlDefinition): boolean
 }
 

@@ -11,7 +11,7 @@ import {
 import { columnCellStyle, columnReferClick, columnVisible, gridEvents } from '@/components/zolvatable/events'
 import { storedScripts, type EventScript, type StoredScript } from '@/lib/scripts/events'
 import { getLang } from '@/lib/translation'
-import { controlsIn, titleOf } from './tree'
+import { controlsIn, isGrid, titleOf } from './tree'
 
 const formEvents = [beforeInitEvent, ...earlyFormEvents, ...laterFormEvents, scanEvent]
 
@@ -28,14 +28,14 @@ export function scriptsIn({ form, list }: FormDesign, find: Renderers['find']): 
     ...of(titleOf(column), [columnReferClick], column.options),
   ]
   const ofControl = (control: ControlDescriptor) => {
-    const isGrid = control.type === 'table'
     const own = [
       visibleFormula,
       labelClick,
       ...(find(control.type).events ?? []),
-      ...(isGrid ? gridEvents : []),
+      ...(isGrid(control) ? gridEvents : []),
     ]
-    return [...of(titleOf(control), own, control), ...(isGrid ? (control.cols ?? []).flatMap(ofColumn) : [])]
+    const columns = isGrid(control) ? (control.cols ?? []) : []
+    return [...of(titleOf(control), own, control), ...columns.flatMap(ofColumn)]
   }
   const formTitle = getLang('窗体')
   return [

@@ -213,6 +213,12 @@ test('filters of a page that nobody can use, and a table of no columns', () => {
   ])
 })
 
-test('inputs of portal pages need no field', () => {
-  expect(gapsIn({ form: {}, list: [{ type: 'text' }] }, [], pageRenderers).size).toBe(0)
+test('inputs of portal pages need a field where people can write into them', () => {
+  const list = [
+    { type: 'text', title: '城市', isfilter: 0, field: '' },
+    { type: 'date', title: '开始日期', field: 'dfrom' },
+    { type: 'text', title: '说明', options: { breadonly: true } },
+    { type: 'label', title: '标签' },
+  ]
+  expect([...gapsIn({ form: {}, list }, [], pageRenderers)]).toEqual(['控件[城市]未绑定数据源字段'])
 })

@@ -17,7 +17,7 @@ import { withLostReferences } from './control-references'
 import type { DataSource } from './data-source'
 import { scriptsIn } from './design-scripts'
 import { hasResult, slipsIn } from './script-slips'
-import { controlsIn, titleOf } from './tree'
+import { controlsIn, isGrid, titleOf } from './tree'
 import { withUnkeptChanges } from './unkept-changes'
 import { storedFields, textAbout, withLostPairs } from './unstored-fields'
 
@@ -35,11 +35,9 @@ export function gapsIn(
   })
   const unbound = controls.filter((control) => items.isUnbound?.(control, find(control.type)))
   const filters = controls.filter((control) => isOn(control.isfilter) && !unbound.includes(control))
-  const broken = controls.flatMap((control) =>
-    control.type === 'table' ? brokenFormulas(control, dataSources) : [],
-  )
+  const broken = controls.flatMap((control) => (isGrid(control) ? brokenFormulas(control, dataSources) : []))
   const scripts = scriptsIn({ form, list }, find)
-  const columns = controls.flatMap(({ type, cols = [] }) => (type === 'table' ? cols : []))
+  const columns = controls.filter(isGrid).flatMap(({ cols = [] }) => cols)
   const texts = [
     ...unset,
     textAbout('控件[{0}]未绑定数据源字段', unbound.map(titleOf)),
@@ -81,8 +79,10 @@ const isClosedFilter = (input: ControlDescriptor): boolean =>
   Boolean(input.field) && !fieldOf(input).isOpen && isBlank(input.options?.defaultValue)
 
 /** As the columns of a data set come. */
-const showsNoColumn = ({ type, cols = [], cardview }: ControlDescriptor): boolean =>
-  type === 'table' && !isOn(cardview) && cols.length > 0 && cols.every(({ visible }) => isOff(visible))
+const showsNoColumn = (control: ControlDescriptor): boolean => {
+  const { cols = [], cardview } = control
+  return isGrid(control) && !isOn(cardview) && cols.length > 0 && cols.every(({ visible }) => isOff(visible))
+}
 
 /** A misspelt one stands in every new record as it was typed. */
 function hasUnknownMacro({ options }: ControlDescriptor): boolean {

@@ -78,6 +78,18 @@ test.each<[string, ControlDescriptor, Partial<DataModelEntry>, string]>([
     '数据集没有要显示的字段：用途.kind',
   ],
   [
+    "a portal page's table with a column that is gone",
+    { type: 'tableview', title: '客户', datasource: 'Sums', cols: [{ field: 'total' }, { field: 'orders' }] },
+    { columns: ['total', 'ordercount'] },
+    '数据集没有要显示的字段：客户.orders',
+  ],
+  [
+    "a portal page's table from another page",
+    { type: 'tableview', title: '客户', datasource: 'Sums', cols: [{ field: 'total' }] },
+    { modelcode: 'others' },
+    '客户 的数据集不在此设计中，不会有数据，请在“数据集管理”中添加',
+  ],
+  [
     'a chart from another page',
     pie,
     { modelcode: 'others' },

@@ -6,7 +6,7 @@ import type { Renderers } from '@/components/formitem/renderers'
 import { drawnSources } from '@/components/host/bodies'
 import { textOf } from '@/lib/format/text'
 import type { DesignerMembers } from './designer'
-import { controlsIn, titleOf } from './tree'
+import { controlsIn, isGrid, titleOf } from './tree'
 import { textAbout } from './unstored-fields'
 
 /** How scripts name the rows that they add up and the queries that they load. */
@@ -43,10 +43,9 @@ export function lostSourcesText({
     )
   const lackedFields = (control: ControlDescriptor) => {
     const columns = (control.cols ?? []).filter(({ visible }) => !isOff(visible))
-    const fields =
-      control.type === 'table'
-        ? columns.flatMap(drawnFields)
-        : (kind.renderers.find(control.type).neededFields?.(control) ?? [])
+    const fields = isGrid(control)
+      ? columns.flatMap(drawnFields)
+      : (kind.renderers.find(control.type).neededFields?.(control) ?? [])
     const names = drawnSources(control)
     const query = datasource.find(({ modelcode, sourcecode = modelcode }) =>
       names.includes(sourcecode.toLowerCase()),
@@ -76,12 +75,12 @@ export function lostSourcesText({
 }
 
 /** It may edit the rows of a record, to which scripts add by functions of the host. */
-const holdsRows = ({ type, databind }: ControlDescriptor) => type === 'table' || isOn(databind)
+const holdsRows = (control: ControlDescriptor) => isGrid(control) || isOn(control.databind)
 
 /** The data sets whose rows a control draws, or offers itself or in its cells as choices. */
 function shownSources(control: ControlDescriptor, { find }: Renderers): string[] {
   const { type, datasource, cols = [] } = control
-  if (type === 'table') return [datasource, ...cols.map(offered)].flatMap((code) => textOf(code) || [])
+  if (isGrid(control)) return [datasource, ...cols.map(offered)].flatMap((code) => textOf(code) || [])
   if (holdsRows(control) || find(type).showsRows?.(control)) return drawnSources(control).filter(Boolean)
   return [offered(control)].flatMap((code) => textOf(code) || [])
 }

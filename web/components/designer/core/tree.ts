@@ -18,11 +18,14 @@ export function* walkAllGroups(controls: readonly ControlDescriptor[]): Generato
   }
 }
 
+/** Pages have it under two names. */
+export const isGrid = ({ type }: ControlDescriptor): boolean => type === 'table' || type === 'tableview'
+
 /** The controls of a list and of what stands in them, but no columns of grids. */
 export function* controlsIn(list: readonly ControlDescriptor[]): Generator<ControlDescriptor> {
   for (const control of list) {
     yield control
-    if (control.type !== 'table') for (const children of childLists(control)) yield* controlsIn(children)
+    if (!isGrid(control)) for (const children of childLists(control)) yield* controlsIn(children)
   }
 }
 

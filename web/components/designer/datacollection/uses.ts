@@ -6,14 +6,15 @@ import { confirmRisk } from '@/lib/messages'
 import { getLang, listed } from '@/lib/translation'
 import type { DataSource } from '../core/data-source'
 import type { Designer } from '../core/designer'
-import { controlsIn, titleOf } from '../core/tree'
+import { controlsIn, isGrid, titleOf } from '../core/tree'
 
 /** What a design has its data from, and who shows it. */
 export type Uses = Pick<Designer, 'controls' | 'DataSource' | 'followDataSet'>
 
 /** The data sets that a control names, itself or in the columns of a grid. */
-function sourcesOf({ type, datasource, resdatasource, options, cols = [] }: ControlDescriptor): unknown[] {
-  const columns = type === 'table' ? cols : []
+function sourcesOf(control: ControlDescriptor): unknown[] {
+  const { datasource, resdatasource, options, cols = [] } = control
+  const columns = isGrid(control) ? cols : []
   const editors = columns.map((column) => column.options?.options as ControlDescriptor | undefined)
   return [datasource, resdatasource, options?.datasource, ...editors.map((editor) => editor?.datasource)]
 }
@@ -74,7 +75,7 @@ export async function mayRename(
   const places = [
     ...(isNamedIn(controls.form, name) ? [getLang('窗体')] : []),
     ...[...controlsIn(controls.list)]
-      .filter((control) => isNamedIn(control, name, control.type === 'table' ? [] : childLists(control)))
+      .filter((control) => isNamedIn(control, name, isGrid(control) ? [] : childLists(control)))
       .map(titleOf),
     ...definitions
       .filter(({ cparams, cscript, csql }) => isNamedIn([cparams, cscript, csql], name))

@@ -1,8 +1,9 @@
-import type { ControlDescriptor } from '@common/design'
+import { isOn, type ControlDescriptor } from '@common/design'
+import { fieldOf } from '@common/fields/field'
 import type { ItemMembers, ItemSteps } from '@/components/formitem/renderers'
 import { isBlank, methodOf, optionsOf, textOf } from '@/components/formitem/item/item'
 import { tellClickFault } from '@/components/formitem/item/scripts'
-import { addOwnScripts } from '@/components/formitem/item/set-up'
+import { addOwnScripts, isUnbound } from '@/components/formitem/item/set-up'
 import { followDisplay } from '@/components/host/in-sight'
 import { pageDefault } from '@/components/host/portal/input-defaults'
 import { hasDefault } from '@/components/host/record/defaults'
@@ -19,6 +20,9 @@ export const pageItems: ItemSteps = {
     addOwnScripts(item)
     item.progressVisible = true
   },
+  /** One that is closed shows its default. */
+  isUnbound: (config, control) =>
+    !isOn(config.isfilter) && fieldOf(config).isOpen && isUnbound(config, control),
 }
 
 /** What the items of a portal page have in place of a form's. */
