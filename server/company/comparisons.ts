@@ -1,4 +1,5 @@
 import { refuse } from '../core/refusal'
+import { exactArithmetic } from './exact-arithmetic'
 import { isNumber as holdsNumber, type ModelField } from './model'
 
 /**
@@ -15,6 +16,9 @@ const closing = /^(\)|end)$/
 /** Each gives back one of the values that it gets. */
 const choosing = /^(case|(coalesce|ifnull|iif|max|min|nullif)\(\))$/
 
+/** In quotes a parameter stands for itself, too. */
+const text = /^'(?![:@{][^{}']+\}?'$)/
+
 /** Words that tell whether an expression gives a number, the surest first. */
 const signs: [word: RegExp, isNumber: boolean][] = [
   [/^([-+*/%]|(abs|avg|ceil|count|floor|instr|julianday|length|rank|round|row_number|sum|total)\(\))$/, true],
@@ -23,8 +27,7 @@ const signs: [word: RegExp, isNumber: boolean][] = [
     false,
   ],
   [/^\d/, true],
-  // In quotes a parameter stands for itself, too.
-  [/^'(?![:@{][^{}']+\}?'$)/, false],
+  [text, false],
 ]
 
 /** How many words are looked at for all values together: each may stand among thousands, and everybody waits meanwhile. */
@@ -129,20 +132,36 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = []) {
     }
   }
 
-  const known = new Map<string, boolean>()
   /** Where expressions get their names, with or without "as". */
   const named = [...words.keys()].filter((at) => /^(as|\))$/.test(word(at - 1)) && isName(word(at)))
-  /** Whether the statement gives the name to a computed number. */
-  function isNumberName(name: string): boolean {
-    // Some names stand for themselves.
-    if (!known.has(name)) {
-      known.set(name, false)
-      known.set(
-        name,
-        named.some((at) => unquoted(word(at)) === unquoted(name) && isNumber(words.slice(startOf(at), at))),
-      )
+  /** Whether the statement gives a name to such an expression. */
+  function namesSuch(isSuch: (expression: string[]) => boolean): (name: string) => boolean {
+    const known = new Map<string, boolean>()
+    return (name) => {
+      // Some names stand for themselves.
+      if (!known.has(name)) {
+        known.set(name, false)
+        known.set(
+          name,
+          named.some((at) => unquoted(word(at)) === unquoted(name) && isSuch(words.slice(startOf(at), at))),
+        )
+      }
+      return known.get(name) ?? false
     }
-    return known.get(name) ?? false
+  }
+  const isNumberName = namesSuch(isNumber)
+  const isAmountName = namesSuch(isAmount)
+
+  /** Whether an expression gives what is computed of amounts, and never a text. */
+  function isAmount(expression: string[]): boolean {
+    const giving = givingWords(expression)
+    const own = giving.slice(0, giving.indexOf('from') < 0 ? giving.length : giving.indexOf('from'))
+    if (own.some((each) => /^(\|\||case|iif\(\))$/.test(each) || text.test(each))) return false
+    return own.some((each, at) =>
+      /^[-+*/%]$/.test(each)
+        ? /^(?!select$|distinct$)[\p{L}\p{N}_"`\])?]/u.test(own[at - 1] ?? '')
+        : /^(avg|sum|total)\(\)$/.test(each) || isAmountName(each),
+    )
   }
 
   function meetsNumber(place: number): boolean {
@@ -198,6 +217,8 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = []) {
       : undefined
   }
 
+  let exact: ReturnType<typeof exactArithmetic> | undefined
+
   return {
     columnBeside,
     useOf,
@@ -209,6 +230,17 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = []) {
       return isItself && others.some((each) => comparison.test(each)) ? [start, end] : undefined
     },
     takesSeveral,
+    /** Makes the pieces of a statement compute as on paper. */
+    exactly(place: number, piece: string): string {
+      exact ??= exactArithmetic({
+        words,
+        partners,
+        next,
+        isAmount: (start, end) => isAmount(words.slice(start, end)),
+        isText: (start, end) => givingWords(words.slice(start, end)).some((each) => text.test(each)),
+      })
+      return exact(place, piece)
+    },
     /** To a computed number every text is larger, while for columns the database converts texts. */
     meetsNumber: (place: number): boolean => meetsNumber(place) || usesOf(place).some(meetsNumber),
     hasSlashes: (place: number): boolean => usesOf(place).some(meetsSlashes),

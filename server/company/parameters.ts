@@ -171,7 +171,8 @@ export function bindParameters(
     }
     if (/^[=!<]/.test(token) && severalAt(place + 1)) return /^=/.test(token) ? ' in ' : ' not in '
     const value = valueIn(token)
-    return value === undefined ? token : bindAt(place, token, value)
+    const piece = value === undefined ? token : bindAt(place, token, value)
+    return keepsTexts ? piece : comparisons.exactly(place, piece)
   })
   return { text, values }
 }

@@ -67,7 +67,7 @@ export function readConstants(
   const read = [...constants]
   const pieces = new Map<number, string>()
   const words = tokens.map((token, place) => (constants[place] === undefined ? token : `{${place}}`))
-  const { conditionOf, isLastDay, meetsNumber, useOf } = comparisonsIn(tokens)
+  const { conditionOf, exactly, isLastDay, meetsNumber, useOf } = comparisonsIn(tokens)
   const others = new Set(constants.keys())
   /** Who asks whether a parameter has a value knows that it may have none. */
   const isOptional = /\? ([=!]?=|<>) ''/.test(tokens.join(' '))
@@ -179,11 +179,10 @@ export function readConstants(
   }
   const bound: SqlValue[] = []
   const written = mapTokens(text, (token, place) => {
-    const [piece, value] = [pieces.get(place), read[place]]
-    if (piece !== undefined || value === undefined) return piece ?? token
-    if (token !== '?' && value === constants[place]) return token
-    bound.push(value)
-    return '?'
+    const value = read[place]
+    const isBound = !pieces.has(place) && value !== undefined && (token === '?' || value !== constants[place])
+    if (isBound) bound.push(value)
+    return exactly(place, isBound ? '?' : (pieces.get(place) ?? token))
   })
   return { text: written, values: bound, warnings }
 }

@@ -1180,6 +1180,15 @@ it.each<[title: string, nodes: Record<string, Node>, right: Row[]]>([
     [{ n: 1.01 }, { n: 2.68 }],
   ],
   [
+    'queries of designers compare and round as on paper',
+    {
+      q: query(
+        'select round(sum(n) * 3.35, 2) as n from (select 0.1 as n union all select 0.2) having sum(n) = 0.3',
+      ),
+    },
+    [{ n: 1.01 }],
+  ],
+  [
     'numbers as people write them, in a column for numbers',
     {
       t: table('prices', { fields: [field('price', { dbtype: '数字' })] }),

@@ -1,0 +1,39 @@
+import Database from 'libsql'
+import { expect, it } from 'vitest'
+import { bindParameters } from './parameters'
+
+const user = { code: 'sunyue', name: '', rights: [], company: '' }
+const db = new Database(':memory:')
+db.exec(`
+  create table orders (code text, total decimal(12, 2), net real);
+  insert into orders values ('A', 0.3, 0.5), ('B', 2.2, 8.65), ('C', 5, 11.5);
+  create table lines (code text, amount real, price real, count integer);
+  insert into lines values ('A', 0.1, 1.1, 3), ('A', 0.2, 1.15, 3), ('B', 2.2, 0.7, 3), ('C', 4, 1, 4)`)
+
+/** The last order alone differs from its lines, and has a half cent of tax. */
+it.each([
+  ['select code from lines join orders using (code) group by code having sum(amount) <> total', 'C'],
+  ['select code from orders o where total <> (select sum(amount) from lines l where l.code = o.code)', 'C'],
+  [
+    `with s as (select code, ifnull(sum(amount), 0) paid from lines group by code)
+     select s.code from s natural left join orders o where total - s.paid > 0 or not s.paid = o.total`,
+    'C',
+  ],
+  [
+    'select price * count from lines where price * count between 3.3 and 3.45',
+    '3.3000000000000003,3.4499999999999997',
+  ],
+  ['select round(net * 0.13, 2) as tax from orders', '0.07,1.12,1.5'],
+  ['select round(price * count, 1) tax from lines', '3.3,3.5,2.1,4'],
+  // Their columns go by these names.
+  ['select "round(price*count, 1)" from (select round(price*count, 1) from lines)', '3.3,3.4,2.1,4'],
+  ["select case when total - net > 0 then 'more' else code end = 'A' as b from orders", '1,0,0'],
+  ["select code from orders where code || '' = 'A' and coalesce(net - total, '') <> ''", 'A'],
+  [
+    'select o.code from orders o join lines l on l.code = o.code and l.amount + 0 = o.total left join (select 1)',
+    'B',
+  ],
+])('%s', (sql, found) => {
+  const { text, values } = bindParameters({ sql }, user)
+  expect(String(db.prepare(text).raw().all(values).flat())).toBe(found)
+})
