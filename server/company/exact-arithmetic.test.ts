@@ -8,7 +8,9 @@ db.exec(`
   create table orders (code text, total decimal(12, 2), net real);
   insert into orders values ('A', 0.3, 0.5), ('B', 2.2, 8.65), ('C', 5, 11.5);
   create table lines (code text, amount real, price real, count integer);
-  insert into lines values ('A', 0.1, 1.1, 3), ('A', 0.2, 1.15, 3), ('B', 2.2, 0.7, 3), ('C', 4, 1, 4)`)
+  insert into lines values ('A', 0.1, 1.1, 3), ('A', 0.2, 1.15, 3), ('B', 2.2, 0.7, 3), ('C', 4, 1, 4);
+  create table years (year text, total real);
+  insert into years values ('2026', 2), ('2027', 3)`)
 
 /** The last order alone differs from its lines, and has a half cent of tax. */
 it.each([
@@ -27,12 +29,24 @@ it.each([
   ['select round(price * count, 1) tax from lines', '3.3,3.5,2.1,4'],
   // Their columns go by these names.
   ['select "round(price*count, 1)" from (select round(price*count, 1) from lines)', '3.3,3.4,2.1,4'],
+  [
+    'select "round(cast(price as real), 1)" from (select round(cast(price as real), 1) from lines)',
+    '1.1,1.1,0.7,1',
+  ],
   ["select case when total - net > 0 then 'more' else code end = 'A' as b from orders", '1,0,0'],
   ["select code from orders where code || '' = 'A' and coalesce(net - total, '') <> ''", 'A'],
   [
     'select o.code from orders o join lines l on l.code = o.code and l.amount + 0 = o.total left join (select 1)',
     'B',
   ],
+  // Years are often kept as texts.
+  ['select p.total from years y join years p on p.year = y.year - 1 where y.year = 2027', '2'],
+  ['select code from orders where total = net * 0.6 except select max(code) from orders', 'A'],
+  [
+    'select code from (select code, 5 = sum(total) over w as b from orders window w as (order by code desc)) where b',
+    'C',
+  ],
+  ['select code from orders where (code, total * 1) = (select max(code), 5 from lines)', 'C'],
 ])('%s', (sql, found) => {
   const { text, values } = bindParameters({ sql }, user)
   expect(String(db.prepare(text).raw().all(values).flat())).toBe(found)

@@ -17,10 +17,13 @@ const compared = /^([<>]=?|<>|!=|==?|between)$/
 const before =
   /^([(,;]|case|not|<>|!=|==?|[<>]=?|between|in|like|is|select|distinct|from|where|on|having|and|or|when|then|else|by)$/
 const behind =
-  /^([),;]|end|as|<>|!=|==?|[<>]=?|between|in|like|is|from|join|where|on|having|and|or|when|then|else|group|order|limit|union|not)$/
+  /^([),;]|end|as|<>|!=|==?|[<>]=?|between|in|like|is|from|join|where|on|having|and|or|when|then|else|group|order|limit|union|except|intersect|window|not)$/
 /** Two words in a row: the second is a name for the first, or begins what follows, as "left join" does. */
-const operand = /[\p{L}\p{N}_"`\])]$/u
+const operand = /[\p{L}\p{N}_"`\])}']$/u
 const name = /^[\p{L}_"`[][^(]*$/u
+
+/** Whole numbers stay whole: a year that is kept as a text equals 2027, but not 2027.0. */
+const rounded = ['+cast(round(', ", 6) || '' as numeric)"] as const
 
 /** What stands before and behind the words at some places, so that a statement computes as on paper. */
 export function exactArithmetic({ words, partners, next, isAmount, isText }: Statement) {
@@ -33,11 +36,15 @@ export function exactArithmetic({ words, partners, next, isAmount, isText }: Sta
       end - start > 1 &&
       word(end - 1) !== 'end' &&
       name.test(word(end - 1)) &&
+      word(end - 2) !== 'over' &&
       operand.test(word(end - 2))
     )
       end--
     return end
   }
+
+  /** As in "(code, total) = (select …)". */
+  const isRow = (start: number) => word(start) === '(' && word(next(start, 1, /^([),]|from)$/)) === ','
 
   /** Columns without a name are called like what computes them, and so have to stay as they are. One that is compared needs none. */
   const nameless: [start: number, end: number][] = []
@@ -46,8 +53,7 @@ export function exactArithmetic({ words, partners, next, isAmount, isText }: Sta
     if (each !== 'select' || beside.some((place) => compared.test(word(place)))) return
     for (let start = at; /^(select|distinct|,)$/.test(word(start));) {
       const end = next(start, 1, /^([),;]|distinct|from|where|group|order|limit|union)$/)
-      const column = words.slice(start + 1, end)
-      if (!column.includes('as') && endOf(start + 1, end) === end) nameless.push([start, end])
+      if (word(end - 2) !== 'as' && endOf(start + 1, end) === end) nameless.push([start, end])
       start = end
     }
   })
@@ -63,8 +69,8 @@ export function exactArithmetic({ words, partners, next, isAmount, isText }: Sta
       [start, at],
       [at + 1, endOf(at + 1, next(at, 1, behind))],
     ] as const
-    if (sides.some((side) => isText(...side))) return
-    for (const [start, end] of sides) if (isAmount(start, end)) wraps.set(start, [end, 'round(', ', 6)'])
+    if (sides.some((side) => isRow(side[0]) || isText(...side))) return
+    for (const [start, end] of sides) if (isAmount(start, end)) wraps.set(start, [end, ...rounded])
   })
 
   const [openings, endings] = [new Map<number, string>(), new Map<number, string>()]
