@@ -152,14 +152,15 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = []) {
   const isNumberName = namesSuch(isNumber)
   const isAmountName = namesSuch(isAmount)
 
-  /** Whether an expression gives what is computed of amounts, and never a text. */
+  /** Whether an expression gives what is computed of amounts, and never a text: "code + 0" only makes a number of one. */
   function isAmount(expression: string[]): boolean {
     const giving = givingWords(expression)
     const own = giving.slice(0, giving.indexOf('from') < 0 ? giving.length : giving.indexOf('from'))
     if (own.some((each) => /^(\|\||case|iif\(\))$/.test(each) || text.test(each))) return false
     return own.some((each, at) =>
       /^[-+*/%]$/.test(each)
-        ? /^(?!select$|distinct$)[\p{L}\p{N}_"`\])?]/u.test(own[at - 1] ?? '')
+        ? !/^([-+]0|\*1)$/.test(each + (own[at + 1] ?? '')) &&
+          /^(?!select$|distinct$)[\p{L}\p{N}_"`\])?]/u.test(own[at - 1] ?? '')
         : /^(avg|sum|total)\(\)$/.test(each) || isAmountName(each),
     )
   }

@@ -10,7 +10,9 @@ db.exec(`
   create table lines (code text, amount real, price real, count integer);
   insert into lines values ('A', 0.1, 1.1, 3), ('A', 0.2, 1.15, 3), ('B', 2.2, 0.7, 3), ('C', 4, 1, 4);
   create table years (year text, total real);
-  insert into years values ('2026', 2), ('2027', 3)`)
+  insert into years values ('2026', 2), ('2027', 3);
+  create table cards (n integer, card text);
+  insert into cards values (1, '622202100112345678'), (2, '622202100112345679')`)
 
 /** The last order alone differs from its lines, and has a half cent of tax. */
 it.each([
@@ -41,12 +43,16 @@ it.each([
   ],
   // Years are often kept as texts.
   ['select p.total from years y join years p on p.year = y.year - 1 where y.year = 2027', '2'],
+  [
+    'select card from cards c where exists (select 1 from cards d where d.card + 0 = c.card * 1 and d.n <> c.n)',
+    '',
+  ],
   ['select code from orders where total = net * 0.6 except select max(code) from orders', 'A'],
   [
     'select code from (select code, 5 = sum(total) over w as b from orders window w as (order by code desc)) where b',
     'C',
   ],
-  ['select code from orders where (code, total * 1) = (select max(code), 5 from lines)', 'C'],
+  ['select code from orders where (code, total * 2) = (select max(code), 10 from lines)', 'C'],
 ])('%s', (sql, found) => {
   const { text, values } = bindParameters({ sql }, user)
   expect(String(db.prepare(text).raw().all(values).flat())).toBe(found)
