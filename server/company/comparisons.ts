@@ -35,12 +35,13 @@ const mostSteps = 1_000_000
 
 /** The words that tell what an expression gives: arguments do where a function gives one of them back. */
 function givingWords(expression: string[]): string[] {
-  const hidden: boolean[] = []
+  /** How many brackets are open within the call whose arguments tell nothing. */
+  let hidden = 0
   return expression.filter((word, at) => {
-    const isHidden = hidden.includes(true)
+    const isHidden = hidden > 0
     const call = expression[at - 1] ?? ''
-    if (word === '(') hidden.push(call.endsWith('()') && !choosing.test(call))
-    if (word === ')') hidden.pop()
+    if (word === '(' && (isHidden || (call.endsWith('()') && !choosing.test(call)))) hidden++
+    if (word === ')' && isHidden) hidden--
     return !isHidden
   })
 }
@@ -133,7 +134,16 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = []) {
   }
 
   /** Where expressions get their names, with or without "as". */
-  const named = [...words.keys()].filter((at) => /^(as|\))$/.test(word(at - 1)) && isName(word(at)))
+  const named = new Map<string, number[]>()
+  for (const at of words.keys()) {
+    if (!/^(as|\))$/.test(word(at - 1)) || !isName(word(at))) continue
+    const name = unquoted(word(at))
+    named
+      .set(name, named.get(name) ?? [])
+      .get(name)
+      ?.push(at)
+  }
+  const placesNaming = (name: string) => named.get(unquoted(name)) ?? []
   /** Whether the statement gives a name to such an expression. */
   function namesSuch(isSuch: (expression: string[]) => boolean): (name: string) => boolean {
     const known = new Map<string, boolean>()
@@ -143,7 +153,7 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = []) {
         known.set(name, false)
         known.set(
           name,
-          named.some((at) => unquoted(word(at)) === unquoted(name) && isSuch(words.slice(startOf(at), at))),
+          placesNaming(name).some((at) => isSuch(words.slice(startOf(at), at))),
         )
       }
       return known.get(name) ?? false
@@ -152,15 +162,14 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = []) {
   const isNumberName = namesSuch(isNumber)
   const isAmountName = namesSuch(isAmount)
 
-  /** Whether an expression gives what is computed of amounts, and never a text: "code + 0" only makes a number of one. */
+  /** Whether an expression gives what is computed of amounts, and never a text. */
   function isAmount(expression: string[]): boolean {
     const giving = givingWords(expression)
     const own = giving.slice(0, giving.indexOf('from') < 0 ? giving.length : giving.indexOf('from'))
     if (own.some((each) => /^(\|\||case|iif\(\))$/.test(each) || text.test(each))) return false
     return own.some((each, at) =>
       /^[-+*/%]$/.test(each)
-        ? !/^([-+]0|\*1)$/.test(each + (own[at + 1] ?? '')) &&
-          /^(?!select$|distinct$)[\p{L}\p{N}_"`\])?]/u.test(own[at - 1] ?? '')
+        ? /^(?!select$|distinct$)[\p{L}\p{N}_"`\])?]/u.test(own[at - 1] ?? '')
         : /^(avg|sum|total)\(\)$/.test(each) || isAmountName(each),
     )
   }
@@ -182,11 +191,9 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = []) {
     /'\/'(?!,'-')|%Y\//.test(tokens.slice(start, end).join(''))
   /** Whether a name stands for that. Columns go before names of the statement. */
   function namesSlashes(name: string): boolean {
-    look(named.length)
-    return (
-      fields.every((field) => field.name !== name) &&
-      named.some((at) => unquoted(word(at)) === name && writesSlashes(startOf(at), at))
-    )
+    const places = placesNaming(name)
+    look(places.length)
+    return fields.every((field) => field.name !== name) && places.some((at) => writesSlashes(startOf(at), at))
   }
 
   /** Whether a condition writes days with slashes itself, or reads only texts, which are stored as they were sent. */
@@ -212,13 +219,10 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = []) {
     const text = others.filter((each) => !/^[.()]?$/.test(each)).join(' ')
     const [, first = '', , last = first] = /^(\S+ )?(?:not )?([!=]?=|<>|in|like)(?: (\S+))?$/.exec(text) ?? []
     const name = last.trim()
-    const isOwn = named.some((at) => unquoted(word(at)) === unquoted(name))
-    return isItself && isName(name) && !isOwn
+    return isItself && isName(name) && !placesNaming(name).length
       ? { name: unquoted(name), isPart: / like$/.test(text) }
       : undefined
   }
-
-  let exact: ReturnType<typeof exactArithmetic> | undefined
 
   return {
     columnBeside,
@@ -231,17 +235,19 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = []) {
       return isItself && others.some((each) => comparison.test(each)) ? [start, end] : undefined
     },
     takesSeveral,
-    /** Makes the pieces of a statement compute as on paper. */
-    exactly(place: number, piece: string): string {
-      exact ??= exactArithmetic({
+    /** Makes the pieces of a statement compute as on paper, but for comparisons with a list. */
+    exactPieces: (isList?: (place: number) => boolean) =>
+      exactArithmetic({
         words,
         partners,
         next,
-        isAmount: (start, end) => isAmount(words.slice(start, end)),
+        isAmount(start, end) {
+          look(end - start)
+          return isAmount(words.slice(start, end))
+        },
         isText: (start, end) => givingWords(words.slice(start, end)).some((each) => text.test(each)),
-      })
-      return exact(place, piece)
-    },
+        isList,
+      }),
     /** To a computed number every text is larger, while for columns the database converts texts. */
     meetsNumber: (place: number): boolean => meetsNumber(place) || usesOf(place).some(meetsNumber),
     hasSlashes: (place: number): boolean => usesOf(place).some(meetsSlashes),

@@ -41,6 +41,11 @@ it.each([
     'select o.code from orders o join lines l on l.code = o.code and l.amount + 0 = o.total left join (select 1)',
     'B',
   ],
+  // Some databases keep more decimals than amounts have.
+  [
+    'with s as (select net / 3 as share from orders) select count(*) from s join orders on net / 3 = share and 1',
+    '3',
+  ],
   // Years are often kept as texts.
   ['select p.total from years y join years p on p.year = y.year - 1 where y.year = 2027', '2'],
   [

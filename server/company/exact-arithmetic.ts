@@ -11,35 +11,41 @@ interface Statement {
   /** Whether the words between two places give a computed amount, or a text that is written there. */
   isAmount(start: number, end: number): boolean
   isText(start: number, end: number): boolean
+  /** Whether the value at a place stands for several, all of which are meant. */
+  isList?: ((place: number) => boolean) | undefined
 }
 
-const compared = /^([<>]=?|<>|!=|==?|between)$/
+/** What differs by less is equal. */
+const trace = '0.0000005'
+/** How the difference of both sides tells whether they compare like that. */
+const differences: Record<string, [before: string, after: string]> = {
+  '=': ['abs((', `)) < ${trace}`],
+  '==': ['abs((', `)) < ${trace}`],
+  '<>': ['abs((', `)) > ${trace}`],
+  '!=': ['abs((', `)) > ${trace}`],
+  '<': ['(', `) < -${trace}`],
+  '<=': ['(', `) < ${trace}`],
+  '>': ['(', `) > ${trace}`],
+  '>=': ['(', `) > -${trace}`],
+}
+
+const isComparison = (word: string) => word === 'between' || Object.hasOwn(differences, word)
 const before =
-  /^([(,;]|case|not|<>|!=|==?|[<>]=?|between|in|like|is|select|distinct|from|where|on|having|and|or|when|then|else|by)$/
+  /^([(,;]|case|not|[<>=!]?=|<>?|>|between|in|like|is|select|distinct|from|where|on|having|and|or|when|then|else|by)$/
 const behind =
-  /^([),;]|end|as|<>|!=|==?|[<>]=?|between|in|like|is|from|join|where|on|having|and|or|when|then|else|group|order|limit|union|except|intersect|window|not)$/
-/** Two words in a row: the second is a name for the first, or begins what follows, as "left join" does. */
+  /^([),;]|end|as|[<>=!]?=|<>?|>|between|in|like|is|from|join|where|on|having|and|or|when|then|else|group|order|limit|union|except|intersect|window|not)$/
 const operand = /[\p{L}\p{N}_"`\])}']$/u
 const name = /^[\p{L}_"`[][^(]*$/u
 
-/** Whole numbers stay whole: a year that is kept as a text equals 2027, but not 2027.0. */
-const rounded = ['+cast(round(', ", 6) || '' as numeric)"] as const
-
-/** What stands before and behind the words at some places, so that a statement computes as on paper. */
-export function exactArithmetic({ words, partners, next, isAmount, isText }: Statement) {
-  const wraps = new Map<number, [end: number, before: string, after: string]>()
+/** Makes the pieces of a statement compute as on paper. */
+export function exactArithmetic({ words, partners, next, isAmount, isText, isList }: Statement) {
   const word = (at: number) => words[at] ?? ';'
 
-  /** Where an expression ends, without the name that it gets. */
+  /** Where an expression ends: a second name in a row is its own, or begins what follows, as "left join" does. */
   function endOf(start: number, end: number): number {
-    while (
-      end - start > 1 &&
-      word(end - 1) !== 'end' &&
-      name.test(word(end - 1)) &&
-      word(end - 2) !== 'over' &&
-      operand.test(word(end - 2))
-    )
-      end--
+    const isSecond = (last: string, each: string) =>
+      each !== 'end' && name.test(each) && operand.test(last) && !/^(over|is|not)$/.test(last)
+    while (end - start > 1 && isSecond(word(end - 2), word(end - 1))) end--
     return end
   }
 
@@ -47,39 +53,58 @@ export function exactArithmetic({ words, partners, next, isAmount, isText }: Sta
   const isRow = (start: number) => word(start) === '(' && word(next(start, 1, /^([),]|from)$/)) === ','
 
   /** Columns without a name are called like what computes them, and so have to stay as they are. One that is compared needs none. */
-  const nameless: [start: number, end: number][] = []
+  const nameless = new Set<number>()
   words.forEach((each, at) => {
     const beside = word(at - 1) === '(' ? [at - 2, (partners.get(at - 1) ?? at) + 1] : []
-    if (each !== 'select' || beside.some((place) => compared.test(word(place)))) return
+    if (each !== 'select' || beside.some((place) => isComparison(word(place)))) return
     for (let start = at; /^(select|distinct|,)$/.test(word(start));) {
       const end = next(start, 1, /^([),;]|distinct|from|where|group|order|limit|union)$/)
-      if (word(end - 2) !== 'as' && endOf(start + 1, end) === end) nameless.push([start, end])
+      if (word(end - 2) !== 'as' && endOf(start + 1, end) === end)
+        for (let place = start + 1; place < end; place++) nameless.add(place)
       start = end
     }
   })
 
+  const openings = new Map<number, string>()
+  const instead = new Map<number, string>()
+  const endings = new Map<number, string>()
+  function wrap(start: number, end: number, opening: string, ending: string): void {
+    openings.set(start, opening + (openings.get(start) ?? ''))
+    endings.set(end - 1, (endings.get(end - 1) ?? '') + ending)
+  }
+
+  /** The second halves of "between a and b". */
+  const ends = new Set<number>()
   words.forEach((each, at) => {
-    if (each === 'round()') {
+    if (each === 'round()' && !nameless.has(at)) {
       const end = next(at + 1, 1, /^[),]$/)
-      wraps.set(at + 2, [end, '(', ') * 1.0000000000000004'])
+      if (end > at + 2) wrap(at + 2, end, '(', ') * 1.0000000000000004')
     }
-    if (!compared.test(each)) return
+    if (!isComparison(each) || ends.has(at) || nameless.has(at) || isList?.(at + 1)) return
     const start = next(at, -1, before) + 1
+    const middle = each === 'between' ? next(at, 1, /^<=$/) : at
+    ends.add(middle)
+    const end = endOf(middle + 1, next(middle, 1, behind))
+    // In "a = b = 1" the first comparison is compared itself.
+    if ([start - 1, end].some((place) => isComparison(word(place)))) return
     const sides = [
       [start, at],
-      [at + 1, endOf(at + 1, next(at, 1, behind))],
+      [at + 1, middle],
+      [middle + 1, end],
     ] as const
-    if (sides.some((side) => isRow(side[0]) || isText(...side))) return
-    for (const [start, end] of sides) if (isAmount(start, end)) wraps.set(start, [end, ...rounded])
+    if (sides.some((side) => isRow(side[0]) || isText(...side)) || !sides.some((side) => isAmount(...side)))
+      return
+    if (each === 'between') {
+      wrap(at + 1, middle, '(', `) - ${trace}`)
+      wrap(middle + 1, end, '(', `) + ${trace}`)
+      return
+    }
+    // By a single equality a join finds its rows in a moment.
+    if (/^==?$/.test(each) && word(start - 1) === 'on' && word(end) !== 'and') return
+    const [opening = '', ending = ''] = differences[each] ?? []
+    wrap(start, end, opening, ending)
+    instead.set(at, ') - (')
   })
-
-  const [openings, endings] = [new Map<number, string>(), new Map<number, string>()]
-  const inner = [...wraps].sort(([one, [oneEnd]], [other, [otherEnd]]) => oneEnd - one - (otherEnd - other))
-  for (const [start, [end, before, after]] of inner) {
-    if (start >= end || nameless.some(([first, last]) => first < start && end <= last)) continue
-    openings.set(start, before + (openings.get(start) ?? ''))
-    endings.set(end - 1, (endings.get(end - 1) ?? '') + after)
-  }
   return (place: number, piece: string): string =>
-    (openings.get(place) ?? '') + piece + (endings.get(place) ?? '')
+    (openings.get(place) ?? '') + (instead.get(place) ?? piece) + (endings.get(place) ?? '')
 }

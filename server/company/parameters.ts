@@ -163,6 +163,9 @@ export function bindParameters(
     return chosen.has(name) && comparisons.takesSeveral(place) ? chosen.get(name) : undefined
   }
 
+  const exactly = keepsTexts
+    ? (_: number, piece: string) => piece
+    : comparisons.exactPieces((place) => severalAt(place) !== undefined)
   const text = mapTokens(sql, (token, place) => {
     const choices = severalAt(place)
     if (choices) {
@@ -172,7 +175,7 @@ export function bindParameters(
     if (/^[=!<]/.test(token) && severalAt(place + 1)) return /^=/.test(token) ? ' in ' : ' not in '
     const value = valueIn(token)
     const piece = value === undefined ? token : bindAt(place, token, value)
-    return keepsTexts ? piece : comparisons.exactly(place, piece)
+    return exactly(place, piece)
   })
   return { text, values }
 }

@@ -67,7 +67,7 @@ export function readConstants(
   const read = [...constants]
   const pieces = new Map<number, string>()
   const words = tokens.map((token, place) => (constants[place] === undefined ? token : `{${place}}`))
-  const { conditionOf, exactly, isLastDay, meetsNumber, useOf } = comparisonsIn(tokens)
+  const { conditionOf, exactPieces, isLastDay, meetsNumber, useOf } = comparisonsIn(tokens)
   const others = new Set(constants.keys())
   /** Who asks whether a parameter has a value knows that it may have none. */
   const isOptional = /\? ([=!]?=|<>) ''/.test(tokens.join(' '))
@@ -178,6 +178,7 @@ export function readConstants(
     warnings.push(...endFaults({ name: nameIn(name), type: 'number' }, place))
   }
   const bound: SqlValue[] = []
+  const exactly = exactPieces()
   const written = mapTokens(text, (token, place) => {
     const value = read[place]
     const isBound = !pieces.has(place) && value !== undefined && (token === '?' || value !== constants[place])
