@@ -1,3 +1,4 @@
+import { isEmptyText } from '../blank'
 import type { Comparison } from './parse'
 
 /** What people compare with when they put a condition together. */
@@ -21,6 +22,10 @@ export const comparisons: readonly ComparisonChoice[] = [
   { label: '右包含', template: "like '%*'", comparison: 'like', pattern: '%*' },
   { label: '包含', template: "like '%*%'", comparison: 'like', pattern: '%*%' },
 ]
+
+/** A value was given without a field: passed over, the condition would let through more than its author means. */
+export const lacksField = ({ field, value }: { field?: unknown; value?: unknown }): boolean =>
+  !field && !isEmptyText(value)
 
 const plain = (template: string) => template.trim().replace(/^([^']*)N'/, "$1'")
 

@@ -1,4 +1,5 @@
 import { computed } from 'vue'
+import { lacksField } from '@common/condition/comparisons'
 import { isOn } from '@common/design'
 import { shownAs } from '@common/fields/value-kinds'
 import { toast } from '@/lib/messages'
@@ -118,6 +119,7 @@ export const conditions: FilterFeature<Conditions> = (filter) => {
       const { filteritems, myfilterfields: items, curmysolution } = filter
       const advanced = rowsText()
       if (advanced === undefined) return toast.note('左右括号不匹配')
+      if (filteritems.some(lacksField)) return toast.warning('请选择条件的字段')
       const entries = [...filteritems, ...commonEntries(items)]
       const unread = unreadEntry(entries, filter.conditionFields())
       if (unread) return tellMistyped(unread.typed, unread.fault)

@@ -262,12 +262,15 @@ test('where a script stops the advanced search, the page says what the list is f
   expect(isNarrowed).toEqual([false, true, true])
 })
 
-test('a value that can not be read keeps the dialog open until it is corrected', async () => {
+test('a value that has no field, or can not be read, keeps the dialog open until it is corrected', async () => {
   const host = hostWith()
   const button = inScope(() => createSearchButton(host, { config: { gridconfig: 'grid' } }))
   await button.start()
   button.dialogVisible = true
   const row = button.filteritems[0] as ConditionRow
+  row.value = 'x'
+  button.doAdvanceFilter()
+  expect([loads, button.dialogVisible]).toEqual([[], true])
   Object.assign(row, { field: 'name' })
   const page = show(host, ValueEditor as Component, {
     ...{ kind: 'number', label: '', keepsUnread: true, modelValue: '' },

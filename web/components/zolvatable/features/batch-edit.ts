@@ -1,4 +1,5 @@
 import { computed, reactive } from 'vue'
+import { lacksField } from '@common/condition/comparisons'
 import type { GridColumn } from '@common/design'
 import { dataField } from '@common/fields/column-kinds'
 import { shownAs } from '@common/fields/value-kinds'
@@ -59,6 +60,7 @@ export const batchEditing: GridFeature<BatchEditing> = (grid) => ({
   async batchEdit() {
     const { field, filter } = grid.batcheditinfo
     if (!field) return toast.warning('请选择修改字段')
+    if (filter.some(lacksField)) return toast.warning('请选择条件的字段')
     const conditions = filter.filter((condition) => condition.field)
     const columnOf = (name: string) => grid.columnsByField[name] ?? { field: name }
     const tests = conditions.map((condition) => {

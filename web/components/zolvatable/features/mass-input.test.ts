@@ -389,15 +389,15 @@ test('several picked choices are taken as they are, with what the cell held befo
   expect(lines[0]?.a).toBe('')
 })
 
-test('a batch edit that fits no row says so', async () => {
-  const { grid } = open(letters('1'))
-  Object.assign(grid.batcheditinfo, {
-    field: 'a',
-    value: 'x',
-    filter: [{ field: 'a', compare: '=', value: '2' }],
-  })
+test.each([
+  ['fits no row', 'a', '没有符合条件的行'],
+  ['names no field', '', '请选择条件的字段'],
+])('a batch edit whose condition %s changes nothing and says so', async (_, field, text) => {
+  const { grid, lines } = open(letters('1'))
+  const filter = [{ field, compare: '=', value: '2' }]
+  Object.assign(grid.batcheditinfo, { field: 'a', value: 'x', filter })
   await grid.batchEdit()
-  expect(toasts()).toEqual([['warning', '没有符合条件的行']])
+  expect([lines[0]?.a, toasts()]).toEqual(['1', [['warning', text]]])
 })
 
 test('lines count once something was entered, until all of it is deleted again', async () => {

@@ -1,4 +1,4 @@
-import { findComparison } from '@common/condition/comparisons'
+import { findComparison, lacksField } from '@common/condition/comparisons'
 import { personFields, type ApprovalMeta } from '@common/flow/approval'
 import {
   branchCondition,
@@ -48,8 +48,7 @@ function isGuideMeant({ form, rows, text }: ConditionDraft): boolean {
 export function faultOf(draft: ConditionDraft): string | undefined {
   const { rows } = draft
   if (!isGuideMeant(draft)) return undefined
-  // It would be passed over, and the others would mean something else.
-  if (rows.some(({ field, value }) => !field && String(value ?? '').trim())) return '请选择条件的字段'
+  if (rows.some(lacksField)) return '请选择条件的字段'
   const isSound = [...new Set(rows.map(bodyOfLine))].every((body) => bracketsMatch(rowsOn(rows, body)))
   return isSound ? undefined : '左右括号不匹配'
 }
