@@ -14,7 +14,7 @@ import type { FormHost, Row } from './host'
 import { record } from './record'
 import { saveProblems } from './record/checks'
 import { draftText } from './record/draft-text'
-import { bodiesToSave, saveRequest } from './record/request'
+import { bodiesToSave, saveRequest, type SavedBody } from './record/request'
 import { save } from './save'
 import type { DocumentControl } from './registries'
 import { fakeHost } from './testing'
@@ -599,11 +599,23 @@ test('a column that a condition hides is demanded where it is shown', async () =
   let isInRowForm = false
   const cols = [{ ...grid.cols[0], visibleformula: 'return this.form.data.kind' }]
   const handle = { isInRowForm: () => isInRowForm, commitCell: vi.fn(), showAgain: vi.fn(), leadTo: vi.fn() }
-  const members = { gridControls: [{ ...grid, cols }], tbrefs: { grid: handle as never } }
+  const items = { id: { field: 'id', iskey: 1 }, goods: { field: 'goods' } }
+  const members = {
+    gridControls: [{ ...grid, cols }],
+    tbrefs: { grid: handle as never },
+    bodyitems: { lines: { type: 'datamodel' as const, dscode: 'order', items } },
+  }
   const host = editing(members, { lines: [row({ goods: '' })] })
   expect([...saveProblems(host, bodiesToSave(host))]).toEqual([])
   isInRowForm = true
-  expect([...saveProblems(host, bodiesToSave(host))]).toEqual(['表体明细第1行[商品]不能为空'])
+  const problem = '表体明细第1行[商品]不能为空'
+  expect([...saveProblems(host, bodiesToSave(host))]).toEqual([problem])
+  // A line that stands as it was stored is asked once the condition may have another answer.
+  const stored = [{ ...bodiesToSave(host)[0], all: [{ id: '7', goods: '' }], rows: [] }] as SavedBody[]
+  expect([...saveProblems(host, stored)]).toEqual([])
+  host.headitems.kind = head('kind')
+  host.data.kind = '1'
+  expect([...saveProblems(host, stored)]).toEqual([problem])
 })
 
 test('what stands in an open cell is saved, and what its script makes of it', async () => {

@@ -21,7 +21,7 @@ import { inputsOnPage } from '../on-page'
 import { headInputsOf, withParts } from '../parts'
 import type { UploadControl } from '../registries'
 import { cellSources } from './cell-sources'
-import { isAsked, lineFaults } from './line-rules'
+import { askedInLines, isAsked, lineFaults } from './line-rules'
 import { bodiesNow, type SavedBody } from './request'
 import {
   areHidden,
@@ -113,7 +113,7 @@ function* savedBodies(host: FormHost, bodies: readonly SavedBody[]): Generator<s
   }
 }
 
-function* requiredCells(host: FormHost, grid: TableDescriptor, { name, rows }: SavedBody): Generator<string> {
+function* requiredCells(host: FormHost, grid: TableDescriptor, body: SavedBody): Generator<string> {
   const known = columnsByField(grid.cols)
   const shown = shownGrid(host, grid)
   // A hidden column demands nothing of a field that another one shows, and none that a condition hides demands anything.
@@ -125,16 +125,14 @@ function* requiredCells(host: FormHost, grid: TableDescriptor, { name, rows }: S
     (column) => dataField(column) && column.allownull !== true && counts(column),
   )
   const titleOf = columnTitles(grid.cols)
-  for (const { row, place } of rows) {
-    for (const column of required) {
-      const { field = '' } = column
-      if (!isBlank(row[field]) || !isAsked(host, field, name, row)) continue
-      shown?.showAgain(field)
-      const sources = cellSources(host, grid, field)
-      shown?.leadTo(row, sources?.[0] ?? field)
-      const problem = emptyCell(grid.title || grid.name, place, titleOf(column) || field)
-      yield sources ? `${problem}\n${adviceOn(grid, sources)}` : problem
-    }
+  for (const { row, place, input } of askedInLines(host, body, required)) {
+    const { field = '' } = input
+    if (!isBlank(row[field]) || !isAsked(host, field, body.name, row)) continue
+    shown?.showAgain(field)
+    const sources = cellSources(host, grid, field)
+    shown?.leadTo(row, sources?.[0] ?? field)
+    const problem = emptyCell(grid.title || grid.name, place, titleOf(input) || field)
+    yield sources ? `${problem}\n${adviceOn(grid, sources)}` : problem
   }
 }
 
