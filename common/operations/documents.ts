@@ -11,7 +11,10 @@ export interface KnownDocument {
 }
 
 export const documentOperations = {
-  sysrun_builddoc: post<{ keyid: string; tempid: string; path: unknown }, OpReply<KnownDocument>>(),
+  sysrun_builddoc: post<
+    { keyid: string; tempid: string; path: unknown; formid?: string | undefined },
+    OpReply<KnownDocument>
+  >(),
   sysrun_getdocid: post<{ path: unknown; filename: unknown }, OpReply<KnownDocument>>(),
   sysrun_checkvodocument: get<{ key: string; vo: string; f: unknown; editor: string }, OpReply<string>>(),
   sysrun_doccompare: post<{ fromdoc: string; todoc: string }, OpReply<string>>(),

@@ -32,8 +32,13 @@ function known(path: string) {
 }
 
 /** The record as people read it: those of other companies, who get such documents, know no codes. */
-async function written(caller: Caller, model: DataModel, { head, bodies }: StoredRecord): Promise<object> {
-  const named = await withFormWords(caller, model, (body) => (body ? (bodies[body] ?? []) : [head]))
+async function written(
+  caller: Caller,
+  model: DataModel,
+  { head, bodies }: StoredRecord,
+  form: string,
+): Promise<object> {
+  const named = await withFormWords(caller, model, (body) => (body ? (bodies[body] ?? []) : [head]), { form })
   // Whoever writes a template names what it shows, also what forms hide from others in the room.
   const open = (field: ModelField) => (field.drawnAs === 'secret' ? { ...field, drawnAs: undefined } : field)
   const textOf = (field: ModelField, row: Row) =>
@@ -80,8 +85,12 @@ export const onlineDocumentOperations = [
   // Whoever presses again gets a document of the record as it is now.
   operation(
     'sysrun_builddoc',
-    { fields: { keyid: required, tempid: required, path: text }, right: 'user', changesUnnamed: true },
-    async ({ keyid, tempid, path }, context) => {
+    {
+      fields: { keyid: required, tempid: required, path: text, formid: text },
+      right: 'user',
+      changesUnnamed: true,
+    },
+    async ({ keyid, tempid, path, formid }, context) => {
       const { db, settings } = context
       const template = companyOf(db).documentTemplates.get(tempid) ?? refuseUnknown('文档模板', tempid)
       const model = allowedRecord(template.model, keyid, context)
@@ -100,7 +109,7 @@ export const onlineDocumentOperations = [
       else await placeDocument(settings, received, built)
       return reply({
         result: known(built),
-        result1: await written(context, model, record),
+        result1: await written(context, model, record, formid),
         result2: template.tables,
       })
     },

@@ -90,6 +90,11 @@ test('a choice has the name of the form in which its record is open, or in which
   form('leave', written('年假', '病假'))
   form('purchase', written('办公用品', '设备'))
   expect([await printed('leave', '2'), await printed('purchase', '2')]).toEqual(['病假', '设备'])
+  const keyid = String(server.db.one("select keyid from vo_order where caddress = '2'")?.keyid)
+  for (const [formid, caddress] of Object.entries({ leave: '病假', purchase: '设备' })) {
+    const built = await ask('sysrun_builddoc', { keyid, tempid: 'contract', formid })
+    expect(built).toMatchObject({ result1: { caddress } })
+  }
 
   const rows = { type: 'table', name: 't', rowdblclick: "this.form.showDialog({ id: 'purchase' })" }
   const datasets = [{ kind: 'datalist', code: 'rows', list: 'order_list' }]

@@ -39,7 +39,7 @@ beforeEach(() => {
 })
 
 function make(config: ControlDescriptor = {}) {
-  const form = fakeHost([])
+  const form = fakeHost([], { formid: 'contracts' })
   form.loginInfo.loginCode = 'chenhai'
   const area = document.createElement('div')
   const design = { docpath: 'doc/', filename: 'a.txt', read: 1, ...config }
@@ -80,6 +80,7 @@ test('a document made from a template holds the record: controls by tag, as many
     keyid: '7',
     tempid: 'contract',
     path: 'doc/',
+    formid: 'contracts',
   })
   expect(asked).toEqual(['http://server/doc/built.txt'])
   await vi.waitFor(() => expect(tables()).toEqual([['商品,数量', '桌,2', '椅,'], ['人员']]))

@@ -161,7 +161,12 @@ export function createOnlineDocument(source: DocumentSource): OnlineDocument {
 
     async createDocByTemplate(tempid, keyid) {
       const reply = await ask(
-        callOperation('sysrun_builddoc', { keyid, tempid, path: config().docpath ?? '' }),
+        callOperation('sysrun_builddoc', {
+          keyid,
+          tempid,
+          path: config().docpath ?? '',
+          formid: form?.formid,
+        }),
       )
       if (!reply?.result) return
       const { docid, basepath, filename, doctype } = reply.result
