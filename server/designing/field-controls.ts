@@ -13,6 +13,7 @@ import type { DataModelField } from '../../common/wire/data-model'
 import { writtenDates } from '../../common/written'
 import { columnFor, flagChoices, isNumber, type ModelField } from '../company/model'
 import type { Sources } from '../company/source'
+import { holdsText } from '../company/where'
 
 type InputType = 'text' | 'number' | 'date' | 'datetime' | 'switch' | 'select' | 'checkboxgroup' | 'refer'
 
@@ -202,7 +203,7 @@ function columnOf(
   const digits = digitsOf(field)
   const isText = !['number', 'date', 'datetime'].includes(type)
   // A price that a reference brings is only a proposal.
-  const editable = model !== undefined && !(isFilled && field.type === 'text')
+  const editable = model !== undefined && !(isFilled && holdsText(field))
   return {
     ...structuredClone(gridColumnDefaults),
     key: `${datasource}_${name}`,

@@ -19,7 +19,7 @@ export interface FieldCodes {
   isChosen: boolean
 }
 
-export type CodesOf = (field: Pick<ModelField, 'name' | 'choices'>, body?: string) => FieldCodes
+export type CodesOf = (field: Pick<ModelField, 'name' | 'type' | 'choices'>, body?: string) => FieldCodes
 
 type Choices = readonly FieldChoice[]
 type Names = Pick<FieldCodes, 'named' | 'meant'>
@@ -57,14 +57,15 @@ const writtenIn = (inputs: readonly FieldInput[] = []) =>
  */
 export function codesOf(db: Db, model: DataModel, form?: string, originOf = originsIn(db, model)): CodesOf {
   const [asking, inUse, all] = [inputsOf(db, model, form), inputsOf(db, model), allInputsOf(db, model)]
-  return ({ name, choices = [] }, body = '') => {
+  return ({ name, type, choices = [] }, body = '') => {
     const path = fieldPath(body, name)
     const inputs = asking.get(path) ?? inUse.get(path) ?? []
     const written = writtenIn(inputs)
     // What people write themselves may look like a code.
     const isText = inputs.length > 0 && !written.length
     const others = isText ? [] : [writtenIn(inUse.get(path)), writtenIn(all.get(path))]
-    const isOwn = isText && !choices.length && inputs.some((input) => input.isOpen || input.choiceRows)
+    const isWritten = type !== 'list' && inputs.some(({ isOpen }) => isOpen)
+    const isOwn = isText && !choices.length && (isWritten || isLookedUp(inputs))
     const origin = isOwn ? unknown : originOf(name, body)
     const said = [written, choices, ...others]
     const named = new Map(settled('code', [...said, origin.named]).map((choice) => [choice.code, choice]))

@@ -1,11 +1,13 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, expect, onTestFinished, test } from 'vitest'
 import { companyOf } from '../company/company'
+import type { ModelField } from '../company/model'
 import { guest } from '../core/operation'
 import { columnOf } from '../imports/columns'
 import { importFields } from '../imports/fields'
 import { storeFormFile, type DataSet, type FormFile } from '../setup/form-files'
 import { startTestServer } from '../testing'
+import { codesOf } from './codes'
 import { namesFromForms } from './shown-fields'
 import { formsOf, rereadForm } from '../rights/stored-forms'
 
@@ -243,6 +245,12 @@ test('a field that a reference fills knows the choices of the form that it comes
   expect(column).toMatchObject([
     { enumlist: [{ name: '大箱' }, { name: '箱子' }, { code: '3', name: '车灯' }] },
   ])
+
+  // Codes may be what people write themselves, but not where a field holds several choices.
+  form('tagged', { options: [], multiple: true, bcreate: true })
+  const namesIn = (type: ModelField['type']) =>
+    order && codesOf(server.db, order, 'tagged')({ name: 'caddress', type }).named.map(({ name }) => name)
+  expect([namesIn('text'), namesIn('list')]).toEqual([[], ['大箱', '箱子', '车灯']])
 })
 
 test('a flow calls the fields of its record as their only form does', async () => {

@@ -55,7 +55,7 @@ const loan: DataModel = {
       refer: { type: 'book', from: 'code,name,shelf,next', to: 'book,bookname,shelf,other' },
     },
     { ...text, name: 'remark', length: 2000 },
-    { ...text, name: 'shelf' },
+    { ...text, name: 'shelf', type: 'list' },
     { ...text, name: 'other', refer: { type: 'book', from: 'code,shelf', to: 'other,shelf' } },
   ],
 }
@@ -81,6 +81,7 @@ it('keeps a reference and what it fills in one row, each field once, and locks w
   ])
   const locked = controls.filter(({ options }) => options?.breadonly)
   expect(fieldsOf(locked)).toEqual(['number', 'bookname', 'shelf', 'cstate', 'cvery'])
+  expect(locked[2]?.type).toBe('text')
   const { cols = [] } = gridFor({ title: '', datasource: 'lines', model: 'loan', fields: loan.fields })
   expect(fieldsOf(cols.filter(({ editable }) => !editable))).toEqual(['bookname', 'shelf'])
 })

@@ -4,6 +4,7 @@ import { showsNumbers } from '../../common/fields/value-kinds'
 import { longestName } from '../../common/input-limits'
 import type { DataModel, ModelField } from '../company/model'
 import { shownStates } from '../company/tables'
+import { holdsText } from '../company/where'
 import { gridFor, inputFor, shownLength, type GridSource } from '../designing/field-controls'
 
 const perRow = 3
@@ -18,7 +19,7 @@ const isLong = ({ type, choices, length = 0 }: ModelField) =>
 export function headRows(model: DataModel): ControlDescriptor[] {
   const states = shownStates(model)
   // Of what a reference fills, numbers are only a proposal.
-  const filled = [...filledFields(model.fields)].filter(({ type }) => type === 'text')
+  const filled = [...filledFields(model.fields)].filter(holdsText)
   const locked = new Set([...states, ...filled])
   const inputOf = (field: ModelField) => {
     const isKey = field.name === model.key
@@ -45,7 +46,10 @@ export function headRows(model: DataModel): ControlDescriptor[] {
 function headInput(field: ModelField, model: string, options: Record<string, unknown>): ControlDescriptor {
   const { name, type, value, choices, refer } = field
   const isList = type === 'list'
-  const input = inputFor(isList ? { ...field, type: 'text', choices: choices ?? [] } : field, model)
+  // What a reference brings along is called as where it comes from, and nobody picks any.
+  const isPicked = isList && (choices !== undefined || !options.breadonly)
+  const picked = isPicked ? { choices: choices ?? [] } : {}
+  const input = inputFor(isList ? { ...field, type: 'text', ...picked } : field, model)
   return {
     ...input,
     name,
@@ -54,7 +58,7 @@ function headInput(field: ModelField, model: string, options: Record<string, unk
     options: {
       ...input.options,
       ...(isLong(field) && { rows: 3 }),
-      ...(isList && { multiple: true, bcreate: !choices }),
+      ...(isPicked && { multiple: true, bcreate: !choices }),
       // The data model says what a new record begins with.
       ...(value !== undefined && { defaultValue: '' }),
       ...(refer && { dialogwidth }),
