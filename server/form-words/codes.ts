@@ -69,11 +69,9 @@ export function codesOf(db: Db, model: DataModel, form?: string, originOf = orig
     const origin = isOwn ? unknown : originOf(name, body)
     const said = [written, choices, ...others]
     const named = new Map(settled('code', [...said, origin.named]).map((choice) => [choice.code, choice]))
-    // What another form in use calls so is something else than this one's choice, though both have one code.
-    const isElsewhere = isAmong(writtenIn(inUse.get(path)))
-    const isOwnName = isAmong([...written, ...choices])
+    // Whoever else calls a code of this form otherwise means something else by it.
     const isAnother = (choice: FieldChoice) =>
-      !isOwnName(choice) && isElsewhere(choice) && written.some(({ code }) => code === choice.code)
+      form && !isAmong(written)(choice) && written.some(({ code }) => code === choice.code)
     const isListed = inputs.length > 0 && inputs.every((input) => input.isListed)
     const taken = [written, isListed ? [] : choices, origin.named].flat()
     return {

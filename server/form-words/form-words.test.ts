@@ -144,6 +144,16 @@ test('a form adds choices to those of the model and gives some up, for its sheet
   expect(former.result).toMatchObject([{ cerror_msg: expect.stringContaining('没有选项') as unknown }])
 })
 
+test('an import takes no name for a choice that its form calls otherwise', async () => {
+  const options = [{ value: 'monthly', label: '款到发货' }]
+  form('till', { options }, { field: 'cpayment' })
+  form('old', { options: [{ value: 'monthly', label: '礼券' }] }, { field: 'cpayment', stopuse: 1 })
+  const faults = []
+  for (const cpayment of ['款到发货', '月结 30 天', '礼券'])
+    faults.push((await checked([''], 'till', { cpayment })).result[0]?.cerror_msg)
+  expect(faults).toEqual(['', '“送货地址”没有选项[月结 30 天]', '“送货地址”没有选项[礼券]'])
+})
+
 test('a list names what all forms in use call alike, and leaves the codes of those that look names up', async () => {
   const db = server.db
   const list = companyOf(db).lists.get('order_list')

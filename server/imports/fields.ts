@@ -20,7 +20,7 @@ export interface ImportField extends ModelField {
   body?: string
   /** Its name in that body, or in the head. */
   own: string
-  /** What its model calls it, and anybody its choices, where the form has words of its own: older files and lists say so. */
+  /** What its model calls it, and others those choices that the form has no names for: older files and lists say so. */
   former?: { title: string; choices: NonNullable<ModelField['choices']> }
   required: boolean
   /** A form demands it in some records, and nobody knows here in which. */

@@ -710,7 +710,7 @@ it('reads what spreadsheets say by themselves: ticks and failed formulas', async
   ])
 })
 
-it('a file may say what its form says, and what the model says', async () => {
+it('a file may call its columns what its form says, and what the model says', async () => {
   const control = (field: string, title: string, options = {}) => ({
     type: 'text',
     key: field,
@@ -739,7 +739,7 @@ it('a file may say what its form says, and what the model says', async () => {
   const lines = ['商品编码', '数量']
   const own = await read(['买主', '结算', '付款方式', ...lines], 'C0001', '现款', '急', 'P0101', '1')
   expect(own).toEqual(['C0001', 'cash', '急', ''])
-  const former = await read(['客户编码', '结算', ...lines], 'C0001', '款到发货', 'P0101', '1')
+  const former = await read(['客户编码', '结算', ...lines], 'C0001', '现款', 'P0101', '1')
   expect(former).toEqual(['C0001', 'cash', undefined, ''])
   const { result } = await upload(
     'order',
