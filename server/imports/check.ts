@@ -12,12 +12,12 @@ import { withinBounds, type InputLimits } from '../../common/input-limits'
 import { isPartOfDay, isTwoDates, keptDay, orderFinder } from '../../common/read-date'
 import { readNumber } from '../../common/read-number'
 import { shownNumber, storedNumber } from '../../common/rounding'
-import { readWords, say, Sentence, typed, type Words } from '../../common/sentence'
+import { readWords, say, Sentence, typed, type Part, type Words } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import type { ImportRemarks } from '../../common/wire/import-remarks'
 import type { ImportMarks } from '../../common/wire/import-row'
 import { isNumber, recordLimit, tableOf, type DataModel, type ModelField } from '../company/model'
-import { choicesOf } from '../company/value-words'
+import { choicesOf, plainParts } from '../company/value-words'
 import { knownField } from '../company/where'
 import type { Db, Row } from '../core/database'
 import { timeOf } from '../core/dates'
@@ -126,12 +126,8 @@ export async function checkRows(
         const fault = faults.get(field)
         const [given, kept] = [row[name], computed(field)]
         if (fault) addFault(row, fault)
-        else if (
-          isNumber(field) &&
-          !isEmptyText(kept) &&
-          Number(given) !== Number(kept) &&
-          differing.length < mostNamed
-        )
+        // Formulas make 0 of an amount whose price the file doesn't have.
+        else if (isNumber(field) && Number(kept) && Number(given) !== Number(kept))
           differing.push({ row: place + 1, title, given: String(given), kept: String(kept) })
         if (!body && first !== row && String(first[name] ?? '') !== String(row[name]))
           addFault(row, say`“${title}”与同一单据的第一行不同`)
@@ -158,7 +154,14 @@ export async function checkRows(
     isAskedSometimes && empty.has(name) && !left.includes(title) ? title : [],
   )
   await eachInPieces(rows.entries(), ([place, row]) => noteFilled(row, given[place] ?? {}, fields))
-  return { rows, remarks: { rounded, completed, differing, left, unasked, unnamed: [...unnamed] } }
+  const remarks = { rounded, completed, differing: widest(differing), left, unasked, unnamed: [...unnamed] }
+  return { rows, remarks }
+}
+
+/** A wrong amount would be lost among cents that were rounded otherwise. */
+function widest(differing: ImportRemarks['rounded']): ImportRemarks['rounded'] {
+  const gap = ({ given, kept }: ImportRemarks['rounded'][number]) => Math.abs(Number(given) - Number(kept))
+  return differing.sort((one, other) => gap(other) - gap(one)).slice(0, mostNamed)
 }
 
 const isDay = ({ type }: ImportField) => type === 'date' || type === 'datetime'
@@ -311,6 +314,15 @@ async function fillFrom(
 const textIn = (row: Record<string, unknown>, { name }: Pick<ImportField, 'name'>) =>
   String(row[name] ?? '').trim()
 
+const mostQuoted = 40
+
+/** What somebody has written or picked, as they know it. */
+function quoted(row: ImportRow, field: ImportField): Part {
+  const text = textIn(row, field)
+  const choices = choicesOf(field) ?? field.offered
+  return choices ? plainParts({ ...field, choices }, text, mostQuoted) : typed(shortened(text, mostQuoted))
+}
+
 function fillRow(
   row: ImportRow,
   found: readonly Row[],
@@ -318,20 +330,16 @@ function fillRow(
 ): void {
   if (!found.length) {
     const isFreeText = field.filled.by === field.name && field.filled.takesOthers && !others.length
-    if (!isFreeText) addFault(row, say`“${field.title}”[${typed(shortened(textIn(row, field)))}]不存在`)
+    if (!isFreeText) addFault(row, say`“${field.title}”[${quoted(row, field)}]不存在`)
     return
   }
   const isFitting = (other: FilledField, match: Row) => isSame(other, row[other.name], match[other.name])
   const [match, ...more] = found.filter((one) => others.every((other) => isFitting(other, one)))
   if (!match) {
-    const { title = '', name = '' } =
-      others.find((other) => !found.some((one) => isFitting(other, one))) ?? others[0] ?? {}
-    addFault(
-      row,
-      say`“${title}”[${typed(shortened(textIn(row, { name })))}]与“${field.title}”[${typed(shortened(textIn(row, field)))}]不符`,
-    )
+    const other = others.find((each) => !found.some((one) => isFitting(each, one))) ?? others[0] ?? field
+    addFault(row, say`“${other.title}”[${quoted(row, other)}]与“${field.title}”[${quoted(row, field)}]不符`)
   } else if (more.length) {
-    addFault(row, say`“${field.title}”[${typed(shortened(textIn(row, field)))}]不唯一`)
+    addFault(row, say`“${field.title}”[${quoted(row, field)}]不唯一`)
   } else {
     const isOpen = (name: string) => isEmptyText(row[name]) && !isEmptied(row, name)
     // The list may write the code in other letters.

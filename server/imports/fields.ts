@@ -9,7 +9,7 @@ import { columnFor, decimalsOf, type DataModel, type ModelField } from '../compa
 import { holdsText } from '../company/where'
 import type { Db } from '../core/database'
 import { codesOf } from '../form-words/codes'
-import { inputsOf, severalIn, sourcesIn, takesOthers } from '../form-words/field-inputs'
+import { inputsOf, severalIn, sourcesIn, takesOthers, type FieldInput } from '../form-words/field-inputs'
 import { speakingForms, type Caller } from '../rights/forms'
 import { hasDependentChoices, lookedUp } from '../form-words/queried-choices'
 import { titlesIn } from '../form-words/titles'
@@ -79,6 +79,13 @@ const common = <Value>([first, ...others]: readonly Value[]): Value | undefined 
 const agreed = <Value>(said: readonly (Value | undefined)[]): Value | undefined =>
   common(said.filter((value) => value !== undefined))
 
+/** Texts are dates where people pick them in calendars alone. */
+function typeIn({ type }: ModelField, inputs: readonly FieldInput[]): ModelField['type'] {
+  const kind = type === 'text' ? common(inputs.map(({ dateKind }) => dateKind)) : undefined
+  if (!kind || kind === 'time') return type
+  return kind === 'datetime' ? kind : 'date'
+}
+
 /** Whoever imports, with the form in which they do. */
 export type Importer<Context = Caller> = Context & { formid?: string }
 
@@ -112,6 +119,7 @@ export function importFields({ db, formid }: Importer<{ db: Db }>, model: DataMo
       const isSeveral = holdsText(field) ? severalIn(own) : undefined
       return {
         ...field,
+        type: typeIn(field, own),
         ...(isSeveral !== undefined && { isSeveral }),
         choices: isClosed ? offered : undefined,
         ...(!isClosed && field.type !== 'flag' && offered.length && { offered }),

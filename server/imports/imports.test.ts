@@ -788,7 +788,7 @@ it('demands what each record shows, and gives a title to the field that the form
   expect(remarks.unasked).toEqual(['进场日期'])
 })
 
-it('keeps months and weeks as their first day, in heads and in lines', async () => {
+it('keeps months and weeks as their first day, in heads and in lines, also where a text holds them', async () => {
   const date = (field: string, options: object) => ({
     type: 'date',
     key: field,
@@ -801,6 +801,7 @@ it('keeps months and weeks as their first day, in heads and in lines', async () 
   const list = [
     date('ddelivery', { datetype: 'month' }),
     date('ddate', {}),
+    date('cmemo', { datetype: 'month' }),
     { type: 'table', key: 'lines', datasource: 'order_lines', cols },
   ]
   const datasets = [{ kind: 'datamodel', code: 'order', model: 'order' }]
@@ -808,11 +809,26 @@ it('keeps months and weeks as their first day, in heads and in lines', async () 
   storeFormFile(server.db, 'months', { title: '账期', datasets, design } as unknown as FormFile)
   onTestFinished(() => void forms.delete('months'))
   const [day, text] = [new Date(Date.UTC(2027, 4, 30)), '2027-05-30']
-  const titles = ['ddelivery', 'ddate', '商品编码', '数量', '周']
-  const rows = [day, text].map((given) => [given, given, 'P0101', 1, given])
+  const titles = ['ddelivery', 'ddate', 'cmemo', '商品编码', '数量', '周']
+  const rows = [day, text].map((given) => [given, given, given, 'P0101', 1, given])
   const { result } = await upload('order', [titles, ...rows], { formid: 'months' })
-  const kept = { ddelivery: '2027/05/01', ddate: '2027/05/30', 'order_lines.ddelivery': '2027/05/24' }
+  const head = { ddelivery: '2027/05/01', ddate: '2027/05/30', cmemo: '2027/05/01' }
+  const kept = { ...head, 'order_lines.ddelivery': '2027/05/24' }
   expect(result).toMatchObject([kept, kept])
+})
+
+it('names the widest of the gaps between the file and formulas first, and none where a number is missing', async () => {
+  const titles = ['客户编码', '商品编码', '数量', '单价', '金额']
+  const rows = [
+    [3, 10, 29.99],
+    ['', 10, 90],
+    [3, 10, 300],
+  ].map((figures) => ['C0001', 'P0101', ...figures])
+  const { remarks } = await upload('order', [titles, ...rows], { formid: 'order' })
+  expect(remarks.differing?.map(({ row, given }) => [row, given])).toEqual([
+    [3, '300'],
+    [1, '29.99'],
+  ])
 })
 
 it('names what stays empty in some records only', async () => {
