@@ -255,6 +255,9 @@ test('a field that a reference fills knows the choices of the form that it comes
   expect(column).toMatchObject([
     { enumlist: [{ name: '大箱' }, { name: '箱子' }, { code: '3', name: '车灯' }] },
   ])
+  server.db.run("update vo_customer set caddress = '3,1' where ccode = 'C0001'")
+  const several = await checked(['大箱、车灯', '箱子'], 'shown')
+  expect(several.result.map((row) => row.cerror_msg)).toEqual(['', '“送货地址”[箱子]与“客户编码”[C0001]不符'])
 
   // Codes may be what people write themselves, but not where a field holds several choices.
   form('tagged', { options: [], multiple: true, bcreate: true })

@@ -391,10 +391,15 @@ async function offeredRows(
   }
 }
 
-/** What can't be read is told by its own check. */
+/** What can't be read is told by its own check. Several choices are the same in any order. */
 function isSame(field: ImportField, given: unknown, held: unknown): boolean {
+  const isChosen = choicesOf(field) ?? field.offered
+  const read = (value: unknown) => {
+    const text = String(readValue(field, value))
+    return isChosen ? text.split(',').sort().join() : text
+  }
   try {
-    return String(readValue(field, given)) === (isEmptyText(held) ? '' : String(readValue(field, held)))
+    return read(given) === (isEmptyText(held) ? '' : read(held))
   } catch (error) {
     if (error instanceof Refused) return true
     throw error
