@@ -134,6 +134,16 @@ test('a copy is put aside, given up, taken up again and saved as an order of its
   await page.reload()
   await page.waitForFunction('window.activehost?.data.keyid')
   expect(await recordRoute(page, 'order')).toBe(before)
+
+  await button(page, '复制').click()
+  await write(contact, '第三个副本')
+  await button(page, '保存').click()
+  await page.getByText('保存成功').waitFor()
+  // Loaded again, a task that was opened in the same place is still one.
+  const task = server.page(`${copy}&node=task`)
+  await page.goto(task)
+  await expect.poll(() => contact.inputValue()).toBe('副本联系人')
+  expect(page.url()).toBe(task)
 })
 
 test('what is done to filtered or ticked lines leaves the others alone, and the next order has all its lines', async () => {
