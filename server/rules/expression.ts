@@ -28,6 +28,8 @@ const text = termOf('text')
 
 const asNumber = (term: Term): Term => (term.type === 'number' ? term : number`cast(${term} as numeric)`)
 const asText = (term: Term): Term => (term.type === 'text' ? term : text`printf('%.15g', ${term})`)
+/** Without the traces of binary arithmetic. */
+const exact = (term: Term): Term => (term.type === 'number' ? number`round(${term}, 8)` : term)
 const isTrue = (term: Term): Term => (term.type === 'number' ? term : number`${term} <> ''`)
 
 function choose(condition: Term, yes: Term, no: Term): Term {
@@ -40,7 +42,9 @@ type Join = (left: Term, right: Term) => Term
 const compare =
   (join: Join): Join =>
   (left, right) =>
-    left.type === right.type ? join(left, right) : join(asNumber(left), asNumber(right))
+    left.type === right.type
+      ? join(exact(left), exact(right))
+      : join(exact(asNumber(left)), exact(asNumber(right)))
 const isSame = compare((left, right) => number`${left} = ${right}`)
 const isOther = compare((left, right) => number`${left} <> ${right}`)
 
@@ -65,9 +69,9 @@ const operators: Partial<Record<string, Join>> = {
 }
 
 const functions: Partial<Record<string, (term: Term) => Term>> = {
-  'Math.round': (term) => number`round(${asNumber(term)})`,
-  'Math.ceil': (term) => number`ceil(${asNumber(term)})`,
-  'Math.floor': (term) => number`floor(${asNumber(term)})`,
+  'Math.round': (term) => number`round(${exact(asNumber(term))})`,
+  'Math.ceil': (term) => number`ceil(${exact(asNumber(term))})`,
+  'Math.floor': (term) => number`floor(${exact(asNumber(term))})`,
   'Math.abs': (term) => number`abs(${asNumber(term)})`,
 }
 
@@ -116,9 +120,7 @@ export function readExpression(script: string, named: Named): Term {
   }
   const program = parsed(script)
   const [statement, ...others] = program.body
-  const term = read(statement && !others.length ? statement : program)
-  // Without the traces of binary arithmetic.
-  return term.type === 'number' ? number`round(${term}, 8)` : term
+  return exact(read(statement && !others.length ? statement : program))
 }
 
 function parsed(script: string): Program {
