@@ -6,10 +6,12 @@ import { columnsNaming, laterNames } from '../form-words/naming-columns'
 
 /** A page or a draft may have been filled in before somebody got another name, and nobody is called like that any more. */
 export function renewNames(db: Db, model: DataModel, key: string, { head, bodies }: RecordFromClient): void {
-  const received = new Set([head, ...Object.values(bodies).flat()].flatMap((row) => Object.values(row ?? {})))
-  const former = db
-    .all<{ former: string }>('select distinct former from former_names')
-    .filter((one) => received.has(one.former))
+  const known = db.all<{ former: string }>('select distinct former from former_names')
+  if (!known.length) return
+  const values = [head, ...Object.values(bodies).flat()].flatMap((row) => Object.values(row ?? {}))
+  // A field may name several people.
+  const received = new Set(values.flatMap((value) => String(value).split(',')))
+  const former = known.filter((one) => received.has(one.former))
   if (!former.length) return
   for (const kind of ['people', 'departments'] as const) {
     const isInUse = (name: string) => db.one(`select 1 from ${kind} where name = ?`, name) !== undefined
@@ -19,9 +21,11 @@ export function renewNames(db: Db, model: DataModel, key: string, { head, bodies
       if (name === undefined || others.length) continue
       for (const { table, column } of columns) {
         const record = table === tableOf(model) ? 'keyid' : 'headid'
+        const names = `',' || ${quoteName(column)} || ','`
         db.run(
-          `update ${table} set ${quoteName(column)} = ? where ${record} = ? and ${quoteName(column)} = ?`,
-          ...[name, key, before],
+          `update ${table} set ${quoteName(column)} = trim(replace(${names}, ?2, ?3), ',')
+           where ${record} = ?1 and instr(${names}, ?2)`,
+          ...[key, `,${before},`, `,${name},`],
         )
       }
     }

@@ -91,7 +91,7 @@ it('records name people and departments as they are called now, and nobody else'
   const makers = valuesOfModel({ db, user: guest }, model)('', 'maker') ?? expect.unreachable()
   expect(storedConstant(db, makers, 'Zoe')).toBe("Zoe O'Kim")
   // From a page that was open meanwhile, and from a draft.
-  const drafted = { no: '8', seller: 'zoe', seller_name: 'Zoe', month: 'Zoe' }
+  const drafted = { no: '8', seller: 'joe,zoe', seller_name: 'May,Zoe', month: 'Zoe' }
   for (const head of [{ keyid: '4', maker: 'Zoe', month: 'June' }, drafted])
     saveRecord(
       db,
@@ -113,7 +113,7 @@ it('records name people and departments as they are called now, and nobody else'
     },
     { no: '6', dept: 'Trade', maker: 'May "Li"', seller_name: 'Ann Lee,Ann Lee', month: 'May' },
     { no: '7', dept: 'Trade', maker: 'May', seller_name: 'May "Li",Ann Berg,May', month: 'May' },
-    { no: '8', dept: '', maker: '', seller_name: "Zoe O'Kim", month: 'Zoe' },
+    { no: '8', dept: '', maker: '', seller_name: "May,Zoe O'Kim", month: 'Zoe' },
   ])
   expect(db.all('select by_name from vo_bill')).toEqual([{ by_name: 'Ann Berg' }])
   expect(db.all('select who from vb_helpers order by linekey')).toEqual(
