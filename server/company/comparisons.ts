@@ -235,8 +235,8 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = []) {
       return isItself && others.some((each) => comparison.test(each)) ? [start, end] : undefined
     },
     takesSeveral,
-    /** Makes the pieces of a statement compute as on paper, but for comparisons with a list. */
-    exactPieces: (isList?: (place: number) => boolean) =>
+    /** Makes the pieces of a statement compute as on paper, but for comparisons with a value that is no number. */
+    exactPieces: (isNoNumber?: (place: number) => boolean) =>
       exactArithmetic({
         words,
         partners,
@@ -246,7 +246,7 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = []) {
           return isAmount(words.slice(start, end))
         },
         isText: (start, end) => givingWords(words.slice(start, end)).some((each) => text.test(each)),
-        isList,
+        isNoNumber,
       }),
     /** To a computed number every text is larger, while for columns the database converts texts. */
     meetsNumber: (place: number): boolean => meetsNumber(place) || usesOf(place).some(meetsNumber),
@@ -257,15 +257,20 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = []) {
 
 /** Functions with "()", "" for what a name belongs to, and "x >= a <= b" for "x between a and b". */
 function wordsOf(tokens: string[]): string[] {
-  let isBetween = false
+  let depth = 0
+  /** How deep those stand that wait for their "and": a query between them may have others. */
+  const betweens: number[] = []
   return tokens.map((token, at) => {
     const word = token.toLowerCase()
-    if (word === 'between' || (word === 'and' && isBetween)) {
-      isBetween = !isBetween
-      return isBetween ? word : '<='
+    if (opening.test(word)) depth++
+    if (closing.test(word)) depth--
+    if (word === 'between') betweens.push(depth)
+    if (word === 'and' && betweens.at(-1) === depth) {
+      betweens.pop()
+      return '<='
     }
     if (tokens[at + 1] === '.') return ''
-    const isCall = tokens[at + 1] === '(' && /^(?!not$)[\p{L}_]/u.test(word)
+    const isCall = tokens[at + 1] === '(' && /^(?!(not|case)$)[\p{L}_]/u.test(word)
     return isCall && !divider.test(word) && !comparison.test(word) ? `${word}()` : word
   })
 }

@@ -46,6 +46,13 @@ it.each([
     'with s as (select net / 3 as share from orders) select count(*) from s join orders on net / 3 = share and 1',
     '3',
   ],
+  // Texts are larger than all numbers: a last amount that nobody has entered leaves out nothing.
+  ['select code from orders where total - net <= {most} and :most >= net * 2', 'A,B,C'],
+  ['select code from orders where case (code) when code then net end = total - -6.5', 'C'],
+  [
+    'select code from orders where total * 2 between (select min(n) from cards where n > 0 and n < 9) and total + 3',
+    'B',
+  ],
   // Years are often kept as texts.
   ['select p.total from years y join years p on p.year = y.year - 1 where y.year = 2027', '2'],
   [

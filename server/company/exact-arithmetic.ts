@@ -11,8 +11,8 @@ interface Statement {
   /** Whether the words between two places give a computed amount, or a text that is written there. */
   isAmount(start: number, end: number): boolean
   isText(start: number, end: number): boolean
-  /** Whether the value at a place stands for several, all of which are meant. */
-  isList?: ((place: number) => boolean) | undefined
+  /** Whether the value at a place is a text or stands for several: every number lies below an end that was left blank. */
+  isNoNumber?: ((place: number) => boolean) | undefined
 }
 
 /** What differs by less is equal. */
@@ -38,7 +38,7 @@ const operand = /[\p{L}\p{N}_"`\])}']$/u
 const name = /^[\p{L}_"`[][^(]*$/u
 
 /** Makes the pieces of a statement compute as on paper. */
-export function exactArithmetic({ words, partners, next, isAmount, isText, isList }: Statement) {
+export function exactArithmetic({ words, partners, next, isAmount, isText, isNoNumber }: Statement) {
   const word = (at: number) => words[at] ?? ';'
 
   /** Where an expression ends: a second name in a row is its own, or begins what follows, as "left join" does. */
@@ -80,7 +80,7 @@ export function exactArithmetic({ words, partners, next, isAmount, isText, isLis
       const end = next(at + 1, 1, /^[),]$/)
       if (end > at + 2) wrap(at + 2, end, '(', ') * 1.0000000000000004')
     }
-    if (!isComparison(each) || ends.has(at) || nameless.has(at) || isList?.(at + 1)) return
+    if (!isComparison(each) || ends.has(at) || nameless.has(at)) return
     const start = next(at, -1, before) + 1
     const middle = each === 'between' ? next(at, 1, /^<=$/) : at
     ends.add(middle)
@@ -92,6 +92,7 @@ export function exactArithmetic({ words, partners, next, isAmount, isText, isLis
       [at + 1, middle],
       [middle + 1, end],
     ] as const
+    if (sides.some(([first, last]) => last === first + 1 && isNoNumber?.(first))) return
     if (sides.some((side) => isRow(side[0]) || isText(...side)) || !sides.some((side) => isAmount(...side)))
       return
     if (each === 'between') {

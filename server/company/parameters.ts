@@ -165,7 +165,10 @@ export function bindParameters(
 
   const exactly = keepsTexts
     ? (_: number, piece: string) => piece
-    : comparisons.exactPieces((place) => severalAt(place) !== undefined)
+    : comparisons.exactPieces((place) => {
+        const value = valueIn(all[place] ?? '')
+        return severalAt(place) !== undefined || (value !== undefined && amountIn(value) === undefined)
+      })
   const text = mapTokens(sql, (token, place) => {
     const choices = severalAt(place)
     if (choices) {
