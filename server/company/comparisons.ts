@@ -167,9 +167,11 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = []) {
     const giving = givingWords(expression)
     const own = giving.slice(0, giving.indexOf('from') < 0 ? giving.length : giving.indexOf('from'))
     if (own.some((each) => /^(\|\||case|iif\(\))$/.test(each) || text.test(each))) return false
+    // The year or number before leaves no trace, and an index finds its record.
     return own.some((each, at) =>
       /^[-+*/%]$/.test(each)
-        ? /^(?!select$|distinct$)[\p{L}\p{N}_"`\])?]/u.test(own[at - 1] ?? '')
+        ? !/^[-+]\d+$/.test(each + (own[at + 1] ?? '')) &&
+          /^(?!select$|distinct$)[\p{L}\p{N}_"`\])?]/u.test(own[at - 1] ?? '')
         : /^(avg|sum|total)\(\)$/.test(each) || isAmountName(each),
     )
   }

@@ -69,3 +69,10 @@ it.each([
   const { text, values } = bindParameters({ sql }, user)
   expect(String(db.prepare(text).raw().all(values).flat())).toBe(found)
 })
+
+it('finds the record before each by its index', () => {
+  const sql = 'select (select total from months p where p.month = m.month - 1) as before from months m'
+  db.exec('create table months (month integer primary key, total real)')
+  const { text } = bindParameters({ sql }, user)
+  expect(JSON.stringify(db.prepare(`explain query plan ${text}`).all())).toContain('SEARCH p USING')
+})
