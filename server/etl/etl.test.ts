@@ -604,12 +604,15 @@ const refusals: [message: string, nodes: Record<string, Node>][] = [
     { v: ['sqlin', '', { ...values("'7' as n", "'abc'")[2], fields: [field('n', { dbtype: 'number' })] }] },
   ],
   [
-    '节点[v]：字段[n]中有多种货币的金额（$、¥），不能直接合计',
+    '节点[v]：字段[n]中的数字有多种货币或单位（$、¥、美元），不能直接合计',
     {
       v: [
         'sqlin',
         '',
-        { ...values("'¥7' as n", "'￥1,200'", "'$30'")[2], fields: [field('n', { dbtype: 'number' })] },
+        {
+          ...values("'¥7' as n", "'￥1,200'", "'5元'", "'$30'", "'8 美元'", '9')[2],
+          fields: [field('n', { dbtype: 'number' })],
+        },
       ],
     },
   ],

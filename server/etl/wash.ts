@@ -34,8 +34,8 @@ class WashedColumns {
     { field: string; isTwo: boolean; count: number; text: string; isKept: boolean }
   >()
 
-  /** The signs among the amounts of each field. */
-  readonly currencies = new Map<string, Set<string>>()
+  /** In which currencies and units each field has its numbers. */
+  readonly units = new Map<string, Set<string>>()
 
   constructor(entering: readonly Column[]) {
     this.all = entering.map((column, place) => ({ ...column, place }))
@@ -156,17 +156,21 @@ function remembered<Value, Result>(work: (value: Value) => Result): (value: Valu
   }
 }
 
+/** What stands beside a number: "12元" and "￥12" are in one currency. */
+const unitIn = (text: string): string =>
+  text.replace(/[\p{N}\s.,'()（）+\u2212%‰-]/gu, '').replace(/^(￥|元)$/, '¥')
+
 /** What each rule does to the columns, and then to each row. Inputs have "number" for themselves. */
 const rules: Record<string, (columns: WashedColumns, rule: WashRule) => Change | Change[]> = {
   number(columns, { fieldname = '', keepsWords }) {
     const place = columns.placeOf(fieldname)
-    const currencies = new Set<string>()
-    columns.currencies.set(fieldname, currencies)
+    const units = new Set<string>()
+    columns.units.set(fieldname, units)
     return (row) => {
       const value = row[place] ?? null
       const text = textOf(value)
-      for (const sign of text.match(/[¥￥$€£]/g) ?? []) currencies.add(sign === '￥' ? '¥' : sign)
       const number = readNumber(value)
+      if (number !== undefined && typeof value === 'string') units.add(unitIn(value))
       const isWord = number === undefined && text.trim() !== '' && !isDash(text)
       if (isWord && !keepsWords) refuse(say`字段[${fieldname}]中的“${quoted(shortened(text))}”不是数字`)
       row[place] = number === undefined ? (isWord ? value : null) : storedNumber(number)
@@ -326,11 +330,12 @@ export default function washer({ columns: entering, rules: wanted, names }: Wash
           ? say`字段[${quoted(field)}]中有 ${count} 个日期可能是两个不同的日期，如“${example}”，${outcome}`
           : say`字段[${quoted(field)}]中有 ${count} 个值不是日期，如“${example}”，${outcome}`
       }),
-      ...Array.from(columns.currencies)
-        .filter(([, signs]) => signs.size > 1)
-        .map(
-          ([field, signs]) => say`字段[${quoted(field)}]中有多种货币的金额（${[...signs]}），不能直接合计`,
-        ),
+      ...Array.from(columns.units, ([field, units]) => {
+        const known = [...units].filter(Boolean).map((unit) => quoted(shortened(unit)))
+        return known.length > 1
+          ? say`字段[${quoted(field)}]中的数字有多种货币或单位（${known.slice(0, 5)}），不能直接合计`
+          : []
+      }).flat(),
     ],
     wash(row: Row, isFirstLook = false): Row {
       const washed = [...row]
