@@ -11,7 +11,7 @@ import { departmentMeets, peopleWho, type FlowValues, type Meets } from './match
 import { approverConditions } from './node-conditions'
 
 /** A record that somebody submits. */
-interface Submission {
+export interface Submission {
   model: DataModel
   key: string
   person: string

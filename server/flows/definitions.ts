@@ -1,6 +1,6 @@
 import type { FieldRight, FlowDetail, FlowInUse, FlowTrial } from '../../common/flow/approval'
 import { fieldPath, followingFields, type FieldLink } from '../../common/following-fields'
-import { say, type Sentence, typed } from '../../common/sentence'
+import { say, typed, type Words } from '../../common/sentence'
 import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
 import { Pause, rememberedLookups } from '../core/lookups'
@@ -20,7 +20,6 @@ import { findModel } from '../company/company'
 import { readHead, setState } from '../records/store'
 import { readCaptions } from './captions'
 import { checkFlow, checkSize, doubtsAbout } from './check'
-import { deadEnds } from './dead-ends'
 import { agree, agreeAll, start } from './engine'
 import { readFlow, sentGraph, type Flow } from './flow'
 import { approvalRecords } from './history'
@@ -29,6 +28,7 @@ import { stopsOf } from './obstacles'
 import { nowhere } from './outside'
 import { finish, type FlowInstance, type Outcome } from './steps'
 import { isWaiting, storedTask, type StoredTask } from './task'
+import { doubtsByRecords } from './tried-records'
 import { worldOf } from './world'
 import { beginRun, flowOf, noteState, storeFlow, type Actor, type Run } from './runs'
 
@@ -81,7 +81,7 @@ async function publishable(
   graph: string,
   model: DataModel,
   now: Date,
-): Promise<{ flow: Flow; doubts: Sentence[] }> {
+): Promise<{ flow: Flow; doubts: Words[] }> {
   const lookups = rememberedLookups(caller.db, true)
   for (;;) {
     try {
@@ -91,7 +91,10 @@ async function publishable(
       await yieldToOthers()
       checkFlow(caller.db, flow, model, lookups)
       const doubts = doubtsAbout(flow, model, knownTo(caller.db, model, lookups))
-      return { flow, doubts: [...doubts, ...deadEnds(flow, model, { db: caller.db, lookups, now })] }
+      const published = publishedOf(caller.db, model.code)
+      const before = published === undefined ? undefined : readFlow(published)
+      const tried = doubtsByRecords(flow, model, { db: caller.db, lookups, now, before })
+      return { flow, doubts: [...doubts, ...tried] }
     } catch (error) {
       if (!(error instanceof Pause)) throw error
       await yieldToOthers()

@@ -49,7 +49,7 @@ export interface World {
 }
 
 /** What a way depends on. */
-type Asked = Pick<World, 'meets' | 'peopleAt'>
+export type Asked = Pick<World, 'meets' | 'peopleAt'>
 
 /** A record's way as far as it can be told now. */
 export interface Way {

@@ -83,9 +83,15 @@ function flowOf(...nodes: Node[]) {
   }
 }
 
+async function published(flow: object, voucherno = 'request') {
+  await call('sheji', 'sysrun_saveflowdata', { voucherno, data: flow })
+  return call<{ icount: number } | undefined>('sheji', 'sysrun_pubflowdata', { voucherno })
+}
+
+/** Why the flow is not published. */
 async function publish(flow: object): Promise<string> {
-  await call('sheji', 'sysrun_saveflowdata', { voucherno: 'request', data: flow })
-  return (await call('sheji', 'sysrun_pubflowdata', { voucherno: 'request' })).msg
+  const { msg, result } = await published(flow)
+  return result?.icount ? '' : msg
 }
 
 let key = ''
@@ -285,22 +291,28 @@ it.each<[string, Node]>([
   expect(message).toContain(reason)
 })
 
-it('whoever publishes a flow reads that its branches leave out such records as there are', async () => {
-  const saying = (ifcond: string) => publish(flowOf({ prop: 'condition', desc: '大额', ifcond }))
-  expect(await saying('itotal > 1000000')).toMatch(/这样的单据不能提交：流程在“.*”之后没有符合条件的分支/)
-  expect(await saying('itotal > -1')).toBe('')
+it.each<[string | RegExp, Node]>([
+  [/这样的单据不能提交：流程在“.*”之后没有符合条件的分支/, { prop: 'condition', ifcond: 'itotal > 1000000' }],
+  ['', { prop: 'condition', ifcond: 'itotal > -1' }],
   // Each record is that of its writer, and not of whoever publishes.
-  expect(await saying("cperson = '@@maker'")).toBe('')
+  ['', { prop: 'condition', ifcond: "cperson = '@@maker'" }],
+  [/这样的单据不能提交：流程节点“复核”没有审批人/, { veryperson: [under('itotal > 1000000')] }],
+  ['最近的 20 张单据都不会经过节点“复核”，请核对条件', { incond: 'itotal > 1000000' }],
+  ['', { incond: 'itotal > 11999' }],
+])('whoever publishes a flow reads "%s" of the records that there are: %j', async (expected, node) => {
+  await published(flowOf({}))
+  const flow = flowOf({ desc: '复核', ...node })
+  expect((await published(flow)).msg).toMatch(expected || /^$/)
+  // What was so before is no news.
+  if (typeof expected === 'string') expect((await published(flow)).msg).toBe('')
 })
 
 it('whoever publishes a flow reads which values none of those is that a field offers', async () => {
-  const voucherno = 'order'
   const saying = async (incond: string) => {
-    await call('sheji', 'sysrun_saveflowdata', { voucherno, data: flowOf({ desc: '复核', incond }) })
-    const { msg, result } = await call('sheji', 'sysrun_pubflowdata', { voucherno })
+    const { msg, result } = await published(flowOf({ desc: '复核', incond }), 'order')
     return [msg, result]
   }
-  const doubt = '节点“复核”的入口条件中，“销售”不是已知的值，请核对'
+  const doubt = expect.stringContaining('节点“复核”的入口条件中，“销售”不是已知的值，请核对') as string
   expect(await saying("cdept = '销售'")).toEqual([doubt, { icount: 1 }])
   expect(await saying("cdept = '销售中心' and cmemo = '销售'")).toEqual(['', { icount: 1 }])
 })

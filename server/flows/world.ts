@@ -4,16 +4,28 @@ import { without } from '../../common/control-options'
 import { findModel } from '../company/company'
 import { ownNames } from '../company/tables'
 import type { Db } from '../core/database'
-import { rememberedLookups } from '../core/lookups'
+import { rememberedLookups, type Lookups } from '../core/lookups'
 import { personName } from '../core/person-name'
 import { readRecord, type StoredRecord } from '../records/store'
-import { approversOf, valuesOf } from './approvers'
+import { approversOf, valuesOf, type Submission } from './approvers'
 import { act } from './automatic'
 import { matcherOf } from './matching'
 import { once } from './read-once'
-import type { World } from './route'
+import type { Asked, World } from './route'
 import type { Actor, Run } from './runs'
 import type { FlowInstance } from './steps'
+
+/** What a flow asks about a record that somebody submits, as it is stored now. */
+export function recordAsked(db: Db, lookups: Lookups, submission: Submission): Asked {
+  const { model, key, person } = submission
+  const values = valuesOf(db, submission)
+  const meets = matcherOf({ db, lookups, model, key, values })
+  return {
+    meets,
+    peopleAt: ({ meta: { prop, data = {} } }) =>
+      prop === 'auto' ? [[person]] : approversOf(data, { db: lookups, person, values, meets }),
+  }
+}
 
 /** What a flow asks about the record of a run. Each answer is looked up once, until something may have changed it. */
 export function worldOf(
@@ -25,10 +37,7 @@ export function worldOf(
   const { record_key: key, submitter: person } = run
 
   const read = () => {
-    const asked = once(() => {
-      const values = valuesOf(db, { model, key, person, now })
-      return { db: lookups, person, values, meets: matcherOf({ db, lookups, model, key, values }) }
-    })
+    const asked = once(() => recordAsked(db, lookups, { model, key, person, now }))
     return { asked, content: once(() => ({ text: contentOf(readRecord(db, model, key)) })) }
   }
   const first = read()
@@ -36,10 +45,7 @@ export function worldOf(
 
   return {
     meets: (condition) => record.asked().meets(condition),
-    peopleAt(node) {
-      const { prop, data = {} } = node.meta
-      return prop === 'auto' ? [[person]] : approversOf(data, record.asked())
-    },
+    peopleAt: (node) => record.asked().peopleAt(node),
     act(node) {
       const contents = { stored: first.content().text, latest: () => record.content().text }
       const isChanged = act(db, node, run, { outside, now, ...contents })
