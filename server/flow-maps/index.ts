@@ -10,7 +10,7 @@ import { oneAfterAnother } from '../core/said'
 import { saveShared, stamped } from '../core/stamps'
 import { readLongFlow, sentGraph } from '../flows/flow'
 import { allowedRecord, formsWithModel, mayOpen, namedModel, type Caller } from '../rights/forms'
-import { idleNodes } from '../rules/rules'
+import { faultsOf, strictNodes } from '../rules/rules'
 import { checkMap, mapFaults } from './check-map'
 import { checkBeforeSave, checkRuleFlow } from './check-rules'
 import { listedFields } from './fields'
@@ -56,8 +56,12 @@ async function saidOfMap({ db }: Caller, _: StoredFlow, graph: string): Promise<
 
 async function saidOfRules(caller: Caller, { model: code }: StoredFlow, graph: string): Promise<Words> {
   const model = companyOf(caller.db).models.get(code)
-  const idle = model ? await idleNodes(caller, await readLongFlow<RuleFlow>(graph), model) : []
-  return idle.length ? say`保存单据时不会按以下节点检查：${oneAfterAnother(idle)}` : ''
+  if (!model) return ''
+  const flow = await readLongFlow<RuleFlow>(graph)
+  const { idle, doubts } = await faultsOf(caller, flow, model)
+  const unchecked = idle.length ? [say`保存单据时不会按以下节点检查：${oneAfterAnother(idle)}`] : []
+  const found = [...doubts, ...(await strictNodes(caller, flow, model)), ...unchecked]
+  return found.length ? oneAfterAnother(found) : ''
 }
 
 const saving = (name: 'sysrun_saveflowmap' | 'sysrun_saveruleflow', kind: StoredFlow['kind']) =>

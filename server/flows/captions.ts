@@ -1,24 +1,17 @@
 import { findComparison } from '../../common/condition/comparisons'
 import type { Condition } from '../../common/condition/parse'
-import { printCondition, withoutBrackets } from '../../common/condition/print'
+import { printCondition } from '../../common/condition/print'
 import { constantsOf, mapTests, withConstants } from '../../common/condition/tests'
 import { faultIn } from '../../common/fault'
 import { personFields } from '../../common/flow/approval'
 import type { ConditionPlace } from '../../common/flow/condition-places'
 import { bodyOfLine, constantOf, type ConditionRow } from '../../common/flow/conditions'
-import { say, type Sentence, typed, type Words } from '../../common/sentence'
-import { shortened } from '../../common/shortened'
+import { say, type Sentence } from '../../common/sentence'
 import type { DataModel } from '../company/model'
 import type { Lookups } from '../core/lookups'
 import { refuse } from '../core/operation'
-import {
-  departmentValues,
-  personValues,
-  valuesOfModel,
-  type HeldColumn,
-  type HeldValues,
-  type ValuesOf,
-} from '../form-words/held-values'
+import { departmentValues, personValues, valuesOfModel, type ValuesOf } from '../form-words/held-values'
+import { noSuchPart, noSuchValue } from '../form-words/never-held'
 import { holdsPart, storedConstant } from '../form-words/stored-constant'
 import type { Caller } from '../rights/forms'
 import { readFlowCondition } from './conditions'
@@ -121,24 +114,12 @@ function storedValue(db: Lookups, { body, field, value }: Constant, subject: Sub
   if (!held || !value.trim() || holdsPlaceholder(value)) return value
   const stored = storedConstant(db, held, value)
   if (stored !== undefined || !held.isClosed) return stored ?? value
-  const title = subject.titleOf(body, field)
-  return refuse(withOffer(say`“${title}”的值不会是“${typed(shortened(value))}”`, db, held))
+  return refuse(noSuchValue(db, held, subject.titleOf(body, field), value))
 }
 
 /** Refuses a part of a text that is in none of those that the field can hold. */
 function checkPart(db: Lookups, { body, field, value }: Constant, subject: Subject): void {
   const held = subject.valuesOf(body, field)
   if (!held?.isClosed || holdsPlaceholder(value) || holdsPart(db, held, value)) return
-  const title = subject.titleOf(body, field)
-  const part = withoutBrackets(value.replace(/^%|%$/g, ''))
-  refuse(withOffer(say`“${title}”的值都不含“${typed(shortened(part))}”`, db, held, held.shown[0]))
-}
-
-/** With the values that there are, if they are few. */
-function withOffer(fault: Sentence, db: Lookups, { rows }: HeldValues, column: HeldColumn = 'name'): Words {
-  const texts = db.all<{ text: string }>(
-    `select distinct ${column} as text from ${rows.text} limit 9`,
-    ...rows.values,
-  )
-  return texts.length < 9 ? say`${fault}，可以是：${texts.map(({ text }) => text)}` : fault
+  refuse(noSuchPart(db, held, subject.titleOf(body, field), value))
 }

@@ -14,6 +14,7 @@ import type { Db, Sql, SqlValue } from '../core/database'
 import { readDay } from '../core/dates'
 import { guest, refuse } from '../core/operation'
 import { valuesOfModel, type HeldValues, type ValuesOf } from '../form-words/held-values'
+import { vainTest } from '../form-words/never-held'
 import { storedTest } from '../form-words/stored-constant'
 import { readExpression, tooComplex, type Named } from './expression'
 import { queryOf } from './queries'
@@ -21,8 +22,15 @@ import { queryOf } from './queries'
 /** What the record of a key breaks, in the designer's words. */
 export type Check = (key: string) => Words[]
 
-/** Reads the nodes of a model's rules. What can't be run here is refused, with the reason. */
-export function nodeReader(db: Db, model: DataModel): (node: RuleNode) => Check {
+/**
+ * Reads the nodes of a model's rules. What can't be run here is refused, with the reason; what runs, and hardly as it was
+ * meant, is told.
+ */
+export function nodeReader(
+  db: Db,
+  model: DataModel,
+  tell?: (doubt: Words) => void,
+): (node: RuleNode) => Check {
   const valuesOf = valuesOfModel({ db, user: guest }, model)
   return ({ meta: { prop, name = '', title = name, data = {} } }) => {
     const { params = [], rules = [] } = data
@@ -36,10 +44,12 @@ export function nodeReader(db: Db, model: DataModel): (node: RuleNode) => Check 
     }
     if (prop !== 'vovalidate') return refuse('本服务器只运行校验，不运行这类节点')
     const parameters = new Map<string, Parameter>()
-    params.forEach((param, index) =>
-      parameters.set(param.paraname ?? '', parameterOf(param, `v${index}`, { model, valuesOf, parameters })),
-    )
-    const checks = rules.map((rule) => checkOf(db, model, rule, parameters, title))
+    params.forEach((param, index) => {
+      const { paraname = '' } = param
+      if (parameters.has(paraname)) tell?.(say`有多个参数[${typed(paraname)}]，只有最后一个起作用`)
+      parameters.set(paraname, parameterOf(param, `v${index}`, { model, valuesOf, parameters }))
+    })
+    const checks = rules.map((rule) => checkOf(db, model, rule, { parameters, title, tell }))
     return (key) => checks.flatMap((check) => check(key))
   }
 }
@@ -127,11 +137,19 @@ const isWritten = ({ field, value }: RuleLine) => Boolean(field || value)
 
 /** The line as conditions read it. Rows begin with a bare "=". */
 function readLine(line: RuleLine): ConditionRow {
-  const { compare = '', value = '' } = line
+  const { field, compare = '', value = '' } = line
+  if (!field) refuse(say`“${typed(value)}”前没有选择参数`)
   const template = compare === '=' ? "='*'" : compare
   const { comparison } = findComparison(template) ?? refuse(say`比较方式[${compare}]无法识别`)
-  if (!value.trim() && !/^!?=$/.test(comparison)) refuse(say`[${typed(line.field ?? '')}]没有填写要比较的值`)
+  if (!value.trim() && !/^!?=$/.test(comparison)) refuse(say`[${typed(field ?? '')}]没有填写要比较的值`)
   return { ...line, compare: template }
+}
+
+/** What the rules of a node share. */
+interface Rules {
+  parameters: ReadonlyMap<string, Parameter>
+  title: string
+  tell: ((doubt: Words) => void) | undefined
 }
 
 /** Where the conditions hold, each conclusion must. */
@@ -139,8 +157,7 @@ function checkOf(
   db: Db,
   model: DataModel,
   { conditions = [], validates = [] }: RecordRule,
-  parameters: ReadonlyMap<string, Parameter>,
-  title: string,
+  { parameters, title, tell }: Rules,
 ): Check {
   const known = [...parameters.values()]
   const fields = new Map(
@@ -161,6 +178,8 @@ function checkOf(
         const { field, held } = parameters.get(test.field) ?? refuse(say`参数[${typed(test.field)}]不存在`)
         const isEmpty = test.kind === 'compare' && !test.value.trim()
         if (isEmpty) return { ...test, value: '', field: field.name }
+        const vain = tell && vainTest(db, held, field.title, test)
+        if (vain) tell(vain)
         const stored = storedTest(db, held, { ...test, field: `${field.name}_0` })
         const isOpen = isConclusion && test.kind === 'compare' && /^[<>]/.test(test.comparison)
         // What is not there is neither too early nor too late.

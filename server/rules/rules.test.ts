@@ -102,11 +102,30 @@ it.each<[isKept: boolean, condition: string, conclusion: string, head?: object]>
     const rules = [
       { conditions: [line(condition)], validates: [{ ...line(conclusion), errmsg: '请先问财务 <b>' }] },
     ]
-    expect((await draw(nodeOf('vovalidate', { params, rules }))).notice).toBe('')
+    expect((await draw(nodeOf('vovalidate', { params, rules }))).notice).not.toContain('不会按以下节点检查')
     const count = () => db.one('select count(*) as n from vo_order')?.n
     const before = Number(count())
     expect((await save(head)).msg).toBe(isKept ? '' : '请先问财务 <b>')
     expect(count()).toBe(before + Number(isKept))
+  },
+)
+
+it.each<[notice: string, condition: string, conclusion: string, ...more: RuleParameter[]]>([
+  ['', '折扣 < 0', '折扣 = 1'],
+  // Whoever saves the next record would be stopped.
+  ['最近的 20 张单据中有 20 张不符合节点[规则]', '', '折扣 >= 95'],
+  ['节点[规则]：“付款”的值不会是“款到发火”，可以是：', '付款 = 款到发火', '折扣 >= 0'],
+  ['节点[规则]：“付款”的值都不含“火”，可以是：', '付款 has 火', '折扣 >= 0'],
+  ['节点[规则]：“5”前没有选择参数', ' < 5', '折扣 >= 0'],
+  ['节点[规则]：有多个参数[折扣]，只有最后一个起作用', '', '折扣 >= 0', { paraname: '折扣', paravalue: '1' }],
+])(
+  'whoever draws a rule reads "%s" where "%s" demands "%s"',
+  async (expected, condition, conclusion, ...more) => {
+    db.run('update vo_order set idiscount = 9')
+    const rules = [{ conditions: [line(condition)], validates: [line(conclusion)] }]
+    const { notice } = await draw(nodeOf('vovalidate', { params: [...params, ...more], rules }))
+    if (expected) expect(notice).toContain(expected)
+    else expect(notice).toBe('')
   },
 )
 
@@ -153,7 +172,9 @@ it.each([
   [true, { cmemo: "见'合同" }],
 ])('a record is saved (%s) where a query finds a row for it: %j', async (isKept, change) => {
   const sql = `select 1 from vo_customer where ccode = {ccustomer} and '{cmemo}' <> '见合同'; -- 客户`
-  expect((await draw(nodeOf('sqlvalidate', { rules: [{ linktype: 'sql', sql }] }))).notice).toBe('')
+  expect((await draw(nodeOf('sqlvalidate', { rules: [{ linktype: 'sql', sql }] }))).notice).not.toContain(
+    '不会按以下节点检查',
+  )
   const count = () => Number(db.one('select count(*) as n from vo_order')?.n)
   const before = count()
   const { msg, result } = await save(change)
@@ -167,7 +188,9 @@ it.each([
   `with recursive same as (select 1 from vo_order o join vb_order_lines on headid = keyid where o.cmemo = '{cmemo}')
     select 1 where 1 > (select count(*) from same)`,
 ])('a query counts no record against itself: %s', async (sql) => {
-  expect((await draw(nodeOf('sqlvalidate', { rules: [{ linktype: 'sql', sql }] }))).notice).toBe('')
+  expect((await draw(nodeOf('sqlvalidate', { rules: [{ linktype: 'sql', sql }] }))).notice).not.toContain(
+    '不会按以下节点检查',
+  )
   const { result } = await save({ cmemo: sql })
   expect((await save({ cmemo: sql })).msg).toBe('不符合业务规则“规则”')
   expect((await submit(result.KeyID)).msg).toBe('')
@@ -178,7 +201,7 @@ it('nobody gets past a query by keeping the database busy', async () => {
   const sql = 'select 1 from vo_customer where icredit < {idiscount}'
   await draw(nodeOf('sqlvalidate', { rules: [{ linktype: 'sql', sql }] }))
   vi.spyOn(db.queries, 'read').mockRejectedValueOnce(new NotAsked('查询太多，请稍后再试'))
-  expect((await save({ idiscount: -1 })).msg).toBe('查询太多，请稍后再试')
+  expect((await save({ idiscount: -1 })).msg).toContain('查询太多，请稍后再试')
 })
 
 it('no query tells its designer of records that are closed to them', async () => {

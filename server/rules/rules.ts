@@ -2,14 +2,14 @@ import { faultIn } from '../../common/fault'
 import type { RuleFlow, RuleNode } from '../../common/flow/rules'
 import { say, type Sentence, type Words } from '../../common/sentence'
 import { companyOf } from '../company/company'
-import type { DataModel } from '../company/model'
+import { tableOf, type DataModel } from '../company/model'
 import type { Db } from '../core/database'
 import { refuse } from '../core/operation'
 import type { Caller } from '../rights/forms'
 import { checkQueryCompares } from '../form-words/compared-names'
 import { yieldToOthers } from '../core/pace'
 import { oneAfterAnother } from '../core/said'
-import { withQueries } from './queries'
+import { checkAnswers, withQueries } from './queries'
 import { nodeReader } from './read-node'
 
 /** By model. */
@@ -44,21 +44,62 @@ export function checkRules(db: Db, { code }: Pick<DataModel, 'code'>, key: strin
   if (broken.length) refuse(oneAfterAnother(broken))
 }
 
-/** The nodes that can't be run, each with the reason. */
-export async function idleNodes(
+/** What the designer of rules should know of them, node by node. */
+export interface RuleFaults {
+  /** Why nodes can't be run. */
+  idle: Sentence[]
+  /** What is run, and hardly as it was meant. */
+  doubts: Sentence[]
+}
+
+export async function faultsOf(
   caller: Caller,
   { nodeList }: RuleFlow,
   model: DataModel,
-): Promise<Sentence[]> {
-  const read = nodeReader(caller.db, model)
-  const idle: Sentence[] = []
+): Promise<RuleFaults> {
+  const found: RuleFaults = { idle: [], doubts: [] }
   for (const node of nodeList) {
     await yieldToOthers()
+    const at = say`节点[${node.meta.title ?? node.meta.name ?? ''}]`
+    const doubts = new Map<string, Words>()
+    const read = nodeReader(caller.db, model, (doubt) => void doubts.set(String(doubt), doubt))
     // No record has this key.
     const fault =
       (await withQueries(caller, () => faultIn(() => read(node)('')))) ??
       faultIn(() => node.meta.data?.rules?.forEach(({ sql = '' }) => checkQueryCompares(caller, { sql })))
-    if (fault) idle.push(say`${say`节点[${node.meta.title ?? node.meta.name ?? ''}]`}：${fault}`)
+    if (fault) found.idle.push(say`${at}：${fault}`)
+    else for (const doubt of doubts.values()) found.doubts.push(say`${at}：${doubt}`)
   }
-  return idle
+  return found
+}
+
+const mostTried = 20
+
+/** Nodes that refuse such records as there are: whoever saves or submits the next ones would be stopped. */
+export async function strictNodes(
+  caller: Caller,
+  { nodeList }: RuleFlow,
+  model: DataModel,
+): Promise<Sentence[]> {
+  const { db } = caller
+  const keys = db
+    .all<{ key: string }>(`select keyid as key from ${tableOf(model)} order by rowid desc limit ${mostTried}`)
+    .map(({ key }) => key)
+  const strict: Sentence[] = []
+  for (const node of nodeList) {
+    await yieldToOthers()
+    let refused = 0
+    const count = () => {
+      const check = nodeReader(db, model)(node)
+      refused = keys.filter((key) => check(key).length).length
+      checkAnswers()
+    }
+    // What can't be run refuses nobody.
+    const fault = await withQueries(caller, () => faultIn(count), new Map())
+    if (!fault && refused)
+      strict.push(
+        say`最近的 ${keys.length} 张单据中有 ${refused} 张不符合节点[${node.meta.title ?? node.meta.name ?? ''}]`,
+      )
+  }
+  return strict
 }

@@ -1,0 +1,41 @@
+import { withoutBrackets } from '../../common/condition/print'
+import { constantsOf, type Test } from '../../common/condition/tests'
+import { say, type Sentence, typed, type Words } from '../../common/sentence'
+import { shortened } from '../../common/shortened'
+import type { Lookups } from '../core/lookups'
+import type { HeldColumn, HeldValues } from './held-values'
+import { holdsPart, holdsValue } from './stored-constant'
+
+/** With the values that there are, if they are few. */
+function withOffer(fault: Sentence, db: Lookups, { rows }: HeldValues, column: HeldColumn = 'name'): Words {
+  const texts = db.all<{ text: string }>(
+    `select distinct ${column} as text from ${rows.text} limit 9`,
+    ...rows.values,
+  )
+  return texts.length < 9 ? say`${fault}，可以是：${texts.map(({ text }) => text)}` : fault
+}
+
+export const noSuchValue = (db: Lookups, held: HeldValues, title: string, value: string): Words =>
+  withOffer(say`“${title}”的值不会是“${typed(shortened(value))}”`, db, held)
+
+export function noSuchPart(db: Lookups, held: HeldValues, title: string, pattern: string): Words {
+  const part = withoutBrackets(pattern.replace(/^%|%$/g, ''))
+  return withOffer(say`“${title}”的值都不含“${typed(shortened(part))}”`, db, held, held.shown[0])
+}
+
+/** Why a test asks in vain: its field can't hold what it looks for. */
+export function vainTest(
+  db: Lookups,
+  held: HeldValues | undefined,
+  title: string,
+  test: Test,
+): Words | undefined {
+  if (!held?.isClosed || (test.kind === 'compare' && /^[<>]/.test(test.comparison))) return undefined
+  const isPart = test.kind === 'compare' && test.comparison === 'like'
+  const isHeld = (value: string) => !value.trim() || holdsValue(db, held, value)
+  const vain = constantsOf(test).find((value) =>
+    isPart ? !holdsPart(db, held, value) : !isHeld(value) && !value.split(',').every(isHeld),
+  )
+  if (vain === undefined) return undefined
+  return (isPart ? noSuchPart : noSuchValue)(db, held, title, vain)
+}
