@@ -81,3 +81,25 @@ test('each step is taken back and again as a whole, with what followed from it, 
   designer.steps.redo()
   expect(state()).toEqual(states.at(-1))
 })
+
+test.each([
+  ['into another container', 0, 1, 0],
+  ['behind the others', 0, 0, 2],
+  ['before them', 2, 0, 0],
+])('a control that was moved %s is selected when that is taken back', async (_, from, to, at) => {
+  const text = (key: string) => ({ type: 'text', key, name: key })
+  const designer = createDesigner(formDesigner, 'f')
+  designer.controls.list = reactive([
+    { type: 'view', key: 'v', cols: ['a', 'b', 'c'].map(text) },
+    { type: 'view', key: 'w', cols: ['d', 'e'].map(text) },
+  ] as ControlDescriptor[])
+  await nextTick()
+  await nextTick()
+  const listOf = (index: number) => designer.controls.list[index]?.cols ?? []
+  const [moved = {}] = listOf(0).splice(from, 1)
+  listOf(to).splice(at, 0, moved)
+  designer.touch()
+  await nextTick()
+  designer.steps.undo()
+  expect(designer.selected?.key).toBe(moved.key)
+})

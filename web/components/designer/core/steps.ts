@@ -50,7 +50,9 @@ export function designSteps(host: Edited): History {
 interface Look {
   control: ControlDescriptor
   own: string
-  place: string
+  /** What holds it, by key. */
+  parent: string
+  index: number
 }
 
 function looksOf(list: unknown, parent = '', owner?: ControlDescriptor): Map<unknown, Look> {
@@ -62,7 +64,7 @@ function looksOf(list: unknown, parent = '', owner?: ControlDescriptor): Map<unk
     )
     const key = control.key ?? `${parent} ${index}`
     const shown = control.type || !owner ? control : owner
-    looks.set(key, { control: shown, own, place: `${parent} ${index}` })
+    looks.set(key, { control: shown, own, parent, index })
     for (const children of lists)
       for (const [at, look] of looksOf(children, String(key), shown)) looks.set(at, look)
   })
@@ -71,10 +73,18 @@ function looksOf(list: unknown, parent = '', owner?: ControlDescriptor): Map<unk
 
 /** The control that has come, else the one that has other settings, else the one that stands elsewhere. */
 function changedSince(before: Map<unknown, Look>, now: Map<unknown, Look>): ControlDescriptor | undefined {
-  const differs = (name: 'own' | 'place') =>
+  const differs = (name: 'own' | 'parent') =>
     [...now].find(([key, look]) => before.has(key) && before.get(key)?.[name] !== look[name])
-  const [, found] = [...now].find(([key]) => !before.has(key)) ?? differs('own') ?? differs('place') ?? []
+  const [, found] =
+    [...now].find(([key]) => !before.has(key)) ?? differs('own') ?? differs('parent') ?? farthest(before, now)
   return found?.control
+}
+
+/** Those that it has passed have moved by one place only. */
+function farthest(before: Map<unknown, Look>, now: Map<unknown, Look>): [unknown, Look] | [] {
+  const way = ([key, { index }]: [unknown, Look]) => Math.abs(index - (before.get(key)?.index ?? index))
+  const [first] = [...now].filter((entry) => way(entry)).sort((one, other) => way(other) - way(one))
+  return first ?? []
 }
 
 type Settings = Record<string, unknown>
