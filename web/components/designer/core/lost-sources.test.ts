@@ -4,6 +4,7 @@ import { expect, test } from 'vitest'
 import type { ControlDescriptor } from '@common/design'
 import type { DataModelEntry } from '@common/wire/data-model'
 import { pageRenderers } from '@/components/portaldesign/show/page-renderers'
+import { screenRenderers } from '@/components/screenshow/screen-renderers'
 import { createDesigner } from './create-designer'
 import { formDesigner } from './kind'
 import { lostSourcesText } from './lost-sources'
@@ -118,4 +119,20 @@ test.each<[string, ControlDescriptor, Partial<DataModelEntry>, string]>([
   designer.controls.list = [{ type: 'layout', cols: [{ items: [control] }] }]
   designer.setDataList([{ modeltype: 'userdef', modelcode: 'sums', list: [], ...entry }])
   expect(lostSourcesText(designer).join()).toBe(expected)
+})
+
+test.each<[told: string, control: ControlDescriptor]>([
+  ['翻牌.total、翻牌.kind', { type: 'capsule', namefield: 'kind', valuefield: 'total' }],
+  ['翻牌.kind', { type: 'scrolltable', header: [{ field: 'sum' }, { field: 'kind' }] }],
+  ['翻牌.total', { type: 'label', isbind: true, field: 'total' }],
+  ['', { type: 'label', isbind: false, field: 'total' }],
+  ['', { type: 'label', isbind: true, isbindparent: true, field: 'total' }],
+  ['', { type: 'percentguage', isbind: false, numfield: 'total' }],
+])('whoever saves a screen reads "%s" of %j', (told, control) => {
+  const designer = createDesigner({ ...formDesigner, renderers: screenRenderers }, 's')
+  designer.controls.list = [
+    { type: 'layout', cols: [{ items: [{ title: '翻牌', datasource: 'sums', ...control }] }] },
+  ]
+  designer.setDataList([{ modeltype: 'userdef', modelcode: 'sums', list: [], columns: ['sum'] }])
+  expect(lostSourcesText(designer).join()).toBe(told && `数据集没有要显示的字段：${told}`)
 })

@@ -43,9 +43,9 @@ export function lostSourcesText({
     )
   const lackedFields = (control: ControlDescriptor) => {
     const columns = (control.cols ?? []).filter(({ visible }) => !isOff(visible))
-    const fields = isGrid(control)
-      ? columns.flatMap(drawnFields)
-      : (kind.renderers.find(control.type).neededFields?.(control) ?? [])
+    const { showsRows, neededFields } = kind.renderers.find(control.type)
+    const drawn = showsRows?.(control) ? neededFields?.(control) : []
+    const fields = isGrid(control) ? columns.flatMap(drawnFields) : (drawn ?? [])
     const names = drawnSources(control)
     const query = datasource.find(({ modelcode, sourcecode = modelcode }) =>
       names.includes(sourcecode.toLowerCase()),

@@ -10,6 +10,7 @@ export const screenLabel = defineControl({
   box: raisedBox,
   component: ScreenLabel,
   showsRows: ({ isbind, isbindparent }) => isOn(isbind) && !isOn(isbindparent),
+  neededFields: ({ field }) => [field],
   events: [{ ...clickScript, params: ['config'], evenBlank: false, throws: false }],
   members: (item) => ({
     labelClick: () => void methodOf(item, `btn_${item.config.key ?? ''}_click`)?.(item.config),
