@@ -2,6 +2,7 @@ import { needsAllRows } from '@/components/formitem/control'
 import { pagesItself } from '@/components/host/list-query'
 import { textOf } from '@/lib/format/text'
 import type { DataSource } from '../core/data-source'
+import type { Holder } from './holders'
 import type { Panel } from './panel'
 
 /** What a row edits: the selected control, or an entry of one of its lists. */
@@ -20,8 +21,8 @@ export interface PanelRow {
   note?: string
   /** A button that belongs to the editor, such as the one that copies a field's name. */
   beside?: RowAction
-  /** Where the selected control holds the value of this row, such as the name of the tab that is open at first. */
-  heldAt?: string
+  /** Where others hold the value of this row, such as the name of the tab that is open at first: there it follows. */
+  heldAt?: string | ((target: Target, panel: Panel) => readonly Holder[])
   /** For the few keys that move others. The value is written already. */
   afterEdit?(target: Target, panel: Panel): void
   /** The same, for typed texts: once the user is done, since an emptied box may be on its way to another text. */

@@ -1,11 +1,12 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
 import { expect, test, vi } from 'vitest'
-import { reactive } from 'vue'
+import { createApp, h, reactive } from 'vue'
 import type { ListedField } from '@common/flow/map'
 import type { RuleMeta, RuleParameter } from '@common/flow/rules'
 import { callOperation } from '@/lib/request/operation'
 import { createPanel } from '@/components/designer/panel/create-panel'
+import RowEditor from '@/components/designer/panel/RowEditor.vue'
 import type { Choice, PanelRow, Target } from '@/components/designer/panel/rows'
 import { createRuleKind } from './rule-kind'
 
@@ -55,4 +56,27 @@ test('offers a parameter the fields that fit its type, and drops one only when t
   expect(param.field).toBe('')
   change('paratype', 'head')
   expect([offered(), param.dbtype]).toEqual([['code'], 'string'])
+})
+
+test.each([
+  [['折扣', '总价'], '折扣率'],
+  [['折扣', '折扣'], '折扣'],
+])('of the parameters %j the first gets another name: what named it says %s', (names, expected) => {
+  const [first = {}, ...others] = names.map((paraname) => reactive<Target & RuleParameter>({ paraname }))
+  const conclusion = { field: '折扣' }
+  const data = { params: [first, ...others], rules: [{ validates: [conclusion] }] }
+  const meta = { prop: 'vovalidate', id: 'n', data } satisfies RuleMeta
+  const { panel } = createPanel(() => meta as unknown as Target)
+  const list = createRuleKind()
+    .nodeRows(meta)
+    .find(({ path }) => path === 'data.params')?.editor
+  const row = list?.kind === 'list' ? list.list.inputs?.[0] : undefined
+  document.body.innerHTML = '<p></p>'
+  const app = createApp(() => row && h(RowEditor, { id: 'name', row, target: first, panel }))
+  app.mount('p')
+  const input = document.querySelector('input') as HTMLInputElement
+  input.value = '折扣率'
+  input.dispatchEvent(new InputEvent('input', { bubbles: true }))
+  app.unmount()
+  expect([first.paraname, conclusion.field]).toEqual(['折扣率', expected])
 })

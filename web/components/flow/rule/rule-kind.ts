@@ -3,6 +3,7 @@ import { comparisons } from '@common/condition/comparisons'
 import type { ListedField } from '@common/flow/map'
 import type { QueryRule, RuleKind, RuleMeta, RuleNodeData, RuleParameter } from '@common/flow/rules'
 import { is } from '@/components/designer/panel/conditions'
+import type { Holder } from '@/components/designer/panel/holders'
 import type { Panel } from '@/components/designer/panel/panel'
 import {
   area,
@@ -75,6 +76,14 @@ const ruleNodes: readonly { prop: RuleKind; label: string; data(): RuleNodeData 
 
 const parameterOf = (entry: Target) => entry as RuleParameter
 
+/** The lines that name a parameter, unless they may mean another one of that name. */
+function linesAbout({ paraname }: Target, { config }: Panel): Holder[] {
+  const { params = [], rules = [] } = (config as unknown as RuleMeta).data ?? {}
+  if (params.filter((param) => param.paraname === paraname).length > 1) return []
+  const lines = rules.flatMap(({ conditions = [], validates = [] }) => [...conditions, ...validates])
+  return lines.map((line) => [line as Target, 'field'])
+}
+
 /** What a designer of rule flows offers. Each page has its own, with the fields of its model. */
 export function createRuleKind(): FlowKind<RuleMeta> {
   /** Of the records that the rules are for. */
@@ -107,7 +116,7 @@ export function createRuleKind(): FlowKind<RuleMeta> {
   const parameters: ListEditor = {
     ...removable,
     inputs: [
-      { path: 'paraname', editor: text(), placeholder: '参数名称' },
+      { path: 'paraname', editor: text(), placeholder: '参数名称', heldAt: linesAbout },
       {
         path: 'paratype',
         editor: select([
