@@ -20,6 +20,10 @@ const choice = (title: string, ...values: string[]) => ({
   ...{ type: 'select', title, field: 'a' },
   options: { options: values.map((value) => ({ label: '普通', value })) },
 })
+const menu = (title: string, clickevent: string, ...items: object[]) => ({
+  ...{ type: 'menu', title, clickevent },
+  options: { options: items },
+})
 const pairs = (referfield: string, retfield: string) => ({ referfield, retfield, referformid: 'f' })
 const broken = (column: string) => `表格列 ${column} 的公式无法计算，请检查括号、引号和字段名`
 
@@ -99,6 +103,15 @@ test.each<[string, ControlDescriptor[], string[]]>([
       { type: 'menu', title: '导航', clickevent: 'this.open(item)' },
     ],
     ['菜单 厂区 没有“点击事件”，点击后没有反应'],
+  ],
+  [
+    'items of menus whose codes are alike',
+    [
+      menu('导航', 'open(item.code)', { code: 'a' }, { options: [{ code: 'a' }, { code: 'b' }] }),
+      menu('看板', 'open(item.title)', { code: 'a' }, { code: 'a' }),
+      menu('报表', 'open(item.code)', { code: 'a' }, { options: [{ code: 'b' }] }),
+    ],
+    ['菜单 导航 中有项目的编号为空或相同，“点击事件”不能区分'],
   ],
   [
     'switches that need another setting',
