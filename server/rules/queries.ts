@@ -11,13 +11,15 @@ import { refuse, Refused } from '../core/refusal'
 import { checkDesignerSql, readOrRefuse } from '../rights/designer-sql'
 import type { Caller } from '../rights/forms'
 
-interface Question {
+/** What the database is asked about a record that is being checked. */
+export interface Question {
   title: string
   /** Whether it reads records of the model that is being stored. */
   readsOwn: boolean
-  sql: string
-  /** What the record holds, by field. */
-  given: Row
+  /** Equal ones are asked once. A new record gets another key at each attempt, so that stands in none. */
+  name: string
+  /** The query, or why it can't be run. */
+  read: (caller: Caller) => Query | Promise<Query | Fault>
 }
 
 /** What its query has found: whether there is a row, or why it can't be run. */
@@ -25,21 +27,45 @@ type Answered = [Question, boolean | Fault]
 /** By question. */
 export type Answers = Map<string, Answered[1]>
 
-const found = new AsyncLocalStorage<{
+interface Run {
   /** Holds for this work alone, whose records change it. */
   own: Answers
   others: Answers
-  /** Those that the work has met, which are asked for together. */
-  open: Question[]
+  /** Those that the work has met, by their names: they are asked together. */
+  open: Map<string, Question>
   /** Whether it goes on to its next records before they are answered. */
   looksAhead: boolean
-}>()
+  /** Whether it has to wait for an answer before that. */
+  isHeld: boolean
+  /** Whether it has checked a record by others of its model. */
+  readsOwn: boolean
+}
 
-/** Ends the work that checks a record, where a query has to be run first. */
+const found = new AsyncLocalStorage<Run>()
+
+/** Ends the work that checks a record, where queries have to be run first. */
 class Unanswered extends Error {}
 
-/** A new record gets another key at each attempt, and is nowhere to be found by it. */
-const nameOf = ({ sql, given }: Question) => JSON.stringify([sql, { ...given, keyid: '' }])
+/** Whether there is a row. Until somebody has asked the database, there passes for one. */
+export function findsRow(question: Question): boolean {
+  const run = found.getStore()
+  // A start enters the company's own records.
+  if (!run) return true
+  run.readsOwn ||= question.readsOwn
+  const answer = (question.readsOwn ? run.own : run.others).get(question.name)
+  if (answer instanceof Fault) throw answer
+  if (answer !== undefined) return answer
+  run.open.set(question.name, question)
+  run.isHeld ||= question.readsOwn || !run.looksAhead
+  return true
+}
+
+/** Checks a record. All that has to be asked about it is asked in one go, before anybody hears of the result. */
+export function withAnswers<Result>(check: () => Result): Result {
+  const result = check()
+  if (found.getStore()?.isHeld) throw new Unanswered()
+  return result
+}
 
 /**
  * The query without the record that it is asked for: a new one isn't stored yet, and no other is to count against itself,
@@ -80,27 +106,23 @@ export function queryOf(
     .map((name) => recordFields(model).get(name) ?? refuse(say`${model.title}没有字段[${typed(name)}]`))
   const columns = ["''", ...fields.map(columnOf)].join(', ')
   return (key) => {
-    const run = found.getStore()
-    // A start enters the company's own records.
-    if (!run) return true
     const record = db.one(`select ${columns} from ${tableOf(model)} where keyid = ?`, key)
     const given = Object.fromEntries(fields.map(({ name }) => [name, record?.[name] ?? '']))
-    const question = { title, sql, given, readsOwn: sql !== written }
-    const answer = (question.readsOwn ? run.own : run.others).get(nameOf(question))
-    if (answer instanceof Fault) throw answer
-    if (answer !== undefined) return answer
-    run.open.push(question)
-    if (question.readsOwn || !run.looksAhead) throw new Unanswered()
-    return true
+    return findsRow({
+      title,
+      readsOwn: sql !== written,
+      name: JSON.stringify([sql, { ...given, keyid: '' }]),
+      read: (caller) => checkedQuery(caller, sql, given),
+    })
   }
 }
 
 /** Whether the next record's queries have to see this one, which they do only when the work has ended. */
-export const mustEnd = (): boolean => Boolean(found.getStore()?.own.size)
+export const mustEnd = (): boolean => found.getStore()?.readsOwn === true
 
 /** Work on many records ends with this, before anything of it is kept. */
 export function checkAnswers(): void {
-  if (found.getStore()?.open.length) throw new Unanswered()
+  if (found.getStore()?.open.size) throw new Unanswered()
 }
 
 /**
@@ -113,28 +135,33 @@ export async function withQueries<Result>(
   work: () => Result,
   others?: Answers,
 ): Promise<Awaited<Result>> {
-  const run = { own: new Map() as Answers, others: others ?? new Map(), looksAhead: Boolean(others) }
+  const known = { own: new Map() as Answers, others: others ?? new Map(), looksAhead: Boolean(others) }
   for (;;) {
-    const open: Question[] = []
+    const open = new Map<string, Question>()
     try {
-      return await found.run({ ...run, open }, work)
+      return await found.run({ ...known, open, isHeld: false, readsOwn: false }, work)
     } catch (error) {
       if (!(error instanceof Unanswered)) throw error
-      for (const [question, answer] of await answersTo(caller, open))
-        (question.readsOwn ? run.own : run.others).set(nameOf(question), answer)
+      for (const [question, answer] of await answersTo(caller, open.values()))
+        (question.readsOwn ? known.own : known.others).set(question.name, answer)
     }
   }
 }
 
 /** Those that differ by their values alone are asked in one go. */
-async function answersTo(caller: Caller, questions: readonly Question[]): Promise<Answered[]> {
+async function answersTo(caller: Caller, questions: Iterable<Question>): Promise<Answered[]> {
   const answered: Answered[] = []
   const asked = new Map<string, { question: Question; values: SqlValue[] }[]>()
   for (const question of questions) {
-    const { sql, given } = question
-    const checked = await checkedQuery(caller, sql, given)
-    if (checked instanceof Fault) answered.push([question, checked])
-    else asked.set(checked.text, [...(asked.get(checked.text) ?? []), { question, values: checked.values }])
+    const query = await question.read(caller)
+    if (query instanceof Fault) {
+      answered.push([question, query])
+      continue
+    }
+    const { text, values } = query
+    const sets = asked.get(text) ?? []
+    asked.set(text, sets)
+    sets.push({ question, values })
   }
   for (const [text, sets] of asked) {
     const each = sets.map(({ values }) => values)

@@ -9,7 +9,7 @@ import { companyOf } from '../company/company'
 import { findPlace, knownPlace, valuesAt, type FieldPlace } from '../company/field-places'
 import { bodyTableOf, isNumber, tableOf, type DataModel, type ModelField } from '../company/model'
 import { recordFields } from '../company/tables'
-import { columnOf, whereOf } from '../company/where'
+import { columnOf, whereOf, type Fields } from '../company/where'
 import type { Db, Sql, SqlValue } from '../core/database'
 import { readDay } from '../core/dates'
 import { guest, refuse } from '../core/operation'
@@ -17,7 +17,7 @@ import { valuesOfModel, type HeldValues, type ValuesOf } from '../form-words/hel
 import { vainTest } from '../form-words/never-held'
 import { storedTest } from '../form-words/stored-constant'
 import { readExpression, tooComplex, type Named } from './expression'
-import { queryOf } from './queries'
+import { findsRow, queryOf } from './queries'
 
 /** What the record of a key breaks, in the designer's words. */
 export type Check = (key: string) => Words[]
@@ -31,25 +31,29 @@ export function nodeReader(
   model: DataModel,
   tell?: (doubt: Words) => void,
 ): (node: RuleNode) => Check {
-  const valuesOf = valuesOfModel({ db, user: guest }, model)
+  let valuesOf: ValuesOf | undefined
   return ({ meta: { prop, name = '', title = name, data = {} } }) => {
     const { params = [], rules = [] } = data
     if (prop === 'start' || prop === 'end') return () => []
     if (prop === 'sqlvalidate') {
       const tests = rules.map((rule) =>
-        rule.linktype === 'sql' ? queryOf(db, model, { title, sql: rule.sql }) : lookupOf(db, model, rule),
+        rule.linktype === 'sql'
+          ? queryOf(db, model, { title, sql: rule.sql })
+          : lookupOf(db, model, { ...rule, title }),
       )
       const broken = say`不符合业务规则“${typed(title)}”`
       return (key) => (tests.every((finds) => finds(key)) ? [] : [broken])
     }
     if (prop !== 'vovalidate') return refuse('本服务器只运行校验，不运行这类节点')
     const parameters = new Map<string, Parameter>()
+    const known = { model, valuesOf: (valuesOf ??= valuesOfModel({ db, user: guest }, model)), parameters }
     params.forEach((param, index) => {
       const { paraname = '' } = param
       if (parameters.has(paraname)) tell?.(say`有多个参数[${typed(paraname)}]，只有最后一个起作用`)
-      parameters.set(paraname, parameterOf(param, `v${index}`, { model, valuesOf, parameters }))
+      parameters.set(paraname, parameterOf(param, `v${index}`, known))
     })
-    const checks = rules.map((rule) => checkOf(db, model, rule, { parameters, title, tell }))
+    const fields = fieldsOf(parameters)
+    const checks = rules.map((rule) => checkOf(db, model, rule, { parameters, fields, title, tell }))
     return (key) => checks.flatMap((check) => check(key))
   }
 }
@@ -145,9 +149,19 @@ function readLine(line: RuleLine): ConditionRow {
   return { ...line, compare: template }
 }
 
+/** A missing number counts as 0, unless somebody asks whether it is there. */
+const fieldsOf = (parameters: ReadonlyMap<string, Parameter>): Fields =>
+  new Map(
+    Array.from(parameters.values()).flatMap(({ field }) => [
+      [field.name, field],
+      [`${field.name}_0`, isNumber(field) ? { ...field, name: `${field.name}_0` } : field],
+    ]),
+  )
+
 /** What the rules of a node share. */
 interface Rules {
   parameters: ReadonlyMap<string, Parameter>
+  fields: Fields
   title: string
   tell: ((doubt: Words) => void) | undefined
 }
@@ -157,25 +171,20 @@ function checkOf(
   db: Db,
   model: DataModel,
   { conditions = [], validates = [] }: RecordRule,
-  { parameters, title, tell }: Rules,
+  { parameters, fields, title, tell }: Rules,
 ): Check {
-  const known = [...parameters.values()]
-  const fields = new Map(
-    known.flatMap(({ field }) => [
-      [field.name, field],
-      // A missing number counts as 0, unless somebody asks whether it is there.
-      [`${field.name}_0`, isNumber(field) ? { ...field, name: `${field.name}_0` } : field],
-    ]),
-  )
+  const named = new Set<Parameter>()
 
   function whereLines(lines: readonly RuleLine[], isConclusion: boolean): Sql {
     const rows = lines.filter(isWritten).map(readLine)
     if (!bracketsMatch(rows)) refuse('判断条件左右括号不匹配')
     const condition = conditionOfRows(rows, true)
-    const named =
+    const asked =
       condition &&
       mapTests(condition, (test) => {
-        const { field, held } = parameters.get(test.field) ?? refuse(say`参数[${typed(test.field)}]不存在`)
+        const parameter = parameters.get(test.field) ?? refuse(say`参数[${typed(test.field)}]不存在`)
+        named.add(parameter)
+        const { field, held } = parameter
         const isEmpty = test.kind === 'compare' && !test.value.trim()
         if (isEmpty) return { ...test, value: '', field: field.name }
         const vain = tell && vainTest(db, held, field.title, test)
@@ -185,21 +194,22 @@ function checkOf(
         // What is not there is neither too early nor too late.
         return isOpen ? { kind: 'or', parts: [stored, { kind: 'null', field: `${field.name}_0` }] } : stored
       })
-    return whereOf([named], fields)
+    return whereOf([asked], fields)
   }
 
   const conclusions = validates.filter(isWritten)
   if (!conclusions.length) refuse('没有结论')
   const holds = conclusions.map((line) => whereLines([line], true))
   const where = whereLines(conditions, false)
-  const columns = known.map(({ field, value }) => `${value.text} as ${field.name}`)
-  const present = known.flatMap(({ field }) =>
+  const read = [...named]
+  const columns = read.map(({ field, value }) => `${value.text} as ${field.name}`)
+  const present = read.flatMap(({ field }) =>
     isNumber(field) ? `, coalesce(${field.name}, 0) as ${field.name}_0` : [],
   )
   const sql = `select ${holds.map(({ text }, index) => `(${text}) is true as c${index}`).join(', ')} from (
       select *${present.join('')} from (select ${columns.join(', ')} from ${tableOf(model)} head where keyid = ?)
     ) where ${where.text}`
-  const before = [...holds, ...known.map(({ value }) => value)].flatMap(({ values }) => values)
+  const before = [...holds, ...read.map(({ value }) => value)].flatMap(({ values }) => values)
   const messages = conclusions.map(({ errmsg = '' }) =>
     errmsg.trim() ? say`${typed(errmsg)}` : say`不符合业务规则“${typed(title)}”`,
   )
@@ -220,8 +230,11 @@ function readOrRefuse<Found>(read: () => Found): Found {
 }
 
 /** Whether another model has a record such as this one asks for; one with lines, for each of them. */
-function lookupOf(db: Db, model: DataModel, rule: QueryRule): (key: string) => boolean {
-  const { voucherno = '', conditions = [] } = rule
+function lookupOf(
+  db: Db,
+  model: DataModel,
+  { title, voucherno = '', conditions = [] }: QueryRule & { title: string },
+): (key: string) => boolean {
   const other = companyOf(db).models.get(voucherno) ?? refuse(say`数据模型[${voucherno}]不存在`)
   const lines = conditions.filter(isWritten).map(readLine)
   if (!lines.length) refuse('没有条件')
@@ -235,9 +248,10 @@ function lookupOf(db: Db, model: DataModel, rule: QueryRule): (key: string) => b
   })
   const fields = new Map([...sought].map(([name, { field }]) => [name, { ...field, name }]))
   const records = valuesAt(other, sought)
+  const itself = valuesAt(other, sought, 'head.keyid = ?')
   const asked = `select distinct ${[...own.keys(), '1'].join(', ')} from (${valuesAt(model, own, 'head.keyid = ?')})`
 
-  function finds(values: Record<string, SqlValue>): boolean {
+  function finds(key: string, values: Record<string, SqlValue>): boolean {
     // Nobody looks for what the record leaves empty.
     if ([...own.keys()].some((name) => isEmptyText(values[name]))) return true
     const rows = lines.map((line, index) => {
@@ -252,7 +266,17 @@ function lookupOf(db: Db, model: DataModel, rule: QueryRule): (key: string) => b
         return own.has(test.field) ? test : storedTest(db, valuesOf(body?.name ?? '', field.name), test)
       })
     const where = whereOf([stored], fields)
-    return db.one(`select 1 from (${records}) where ${where.text} limit 1`, ...where.values) !== undefined
+    const isAmongOthers = findsRow({
+      title,
+      readsOwn: other === model,
+      name: JSON.stringify([records, where]),
+      read: () => ({
+        text: `select 1 from (${records}) where ${where.text} and record <> ?`,
+        values: [...where.values, key],
+      }),
+    })
+    if (isAmongOthers || other !== model) return isAmongOthers
+    return db.one(`select 1 from (${itself}) where ${where.text} limit 1`, key, ...where.values) !== undefined
   }
-  return (key) => db.all(asked, key).every(finds)
+  return (key) => db.all(asked, key).every((values) => finds(key, values))
 }

@@ -196,12 +196,41 @@ it.each([
   expect((await submit(result.KeyID)).msg).toBe('')
 })
 
-it('nobody gets past a query by keeping the database busy', async () => {
+it.each([
   // Numbers make another statement of it than the empty record by which it was checked.
-  const sql = 'select 1 from vo_customer where icredit < {idiscount}'
-  await draw(nodeOf('sqlvalidate', { rules: [{ linktype: 'sql', sql }] }))
+  nodeOf('sqlvalidate', {
+    rules: [{ linktype: 'sql', sql: 'select 1 from vo_customer where icredit < {idiscount}' }],
+  }),
+  lookup('customer', 'ccode = ccustomer'),
+])('nobody gets past a query by keeping the database busy: case %#', async (node) => {
+  await draw(node)
   vi.spyOn(db.queries, 'read').mockRejectedValueOnce(new NotAsked('查询太多，请稍后再试'))
   expect((await save({ idiscount: -1 })).msg).toContain('查询太多，请稍后再试')
+})
+
+it('all that a record is checked by is asked before it is stored again', async () => {
+  const sql = "select 1 from vo_customer where ccode = '{ccustomer}' and ccode <>"
+  const rules = Array.from({ length: 20 }, (_, at) => ({ linktype: 'sql' as const, sql: `${sql} '${at}'` }))
+  await draw(nodeOf('sqlvalidate', { rules }), lookup('customer', 'ccode = ccustomer'))
+  const transaction = vi.spyOn(db, 'transaction')
+  await save({})
+  const once = transaction.mock.calls.length
+  await draw()
+  transaction.mockClear()
+  await save({})
+  expect(once).toBeLessThanOrEqual(2 * transaction.mock.calls.length)
+  transaction.mockRestore()
+})
+
+it('a look-up among records of its own model finds the record itself, and those before it in an import', async () => {
+  await draw(lookup('order', 'ccontact = cmemo'))
+  const rows = ['甲 甲', '乙 甲', '丙 丁'].map((text, at) => {
+    const [ccontact = '', cmemo = ''] = text.split(' ')
+    const line = { 'order_lines.cproduct': 'P0101', 'order_lines.iquantity': 1 }
+    return { link_id: String(at), ccustomer: 'C0001', ccontact, cmemo, ...line }
+  })
+  const { result } = await call('sunyue', 'savebatchimportdata', { vo: 'order', data: rows, guid: 'own' })
+  expect(result).toMatchObject([{ ccontact: '丙', cerror_msg: '不符合业务规则“有效”' }])
 })
 
 it('no query tells its designer of records that are closed to them', async () => {

@@ -9,7 +9,7 @@ import type { Caller } from '../rights/forms'
 import { checkQueryCompares } from '../form-words/compared-names'
 import { yieldToOthers } from '../core/pace'
 import { oneAfterAnother } from '../core/said'
-import { checkAnswers, withQueries } from './queries'
+import { checkAnswers, withAnswers, withQueries } from './queries'
 import { nodeReader } from './read-node'
 
 /** By model. */
@@ -40,7 +40,7 @@ export function checkRules(db: Db, { code }: Pick<DataModel, 'code'>, key: strin
   if (!nodes || !model) return
   const read = nodeReader(db, model)
   const broken: Words[] = []
-  for (const node of nodes) faultIn(() => broken.push(...read(node)(key)))
+  withAnswers(() => nodes.forEach((node) => faultIn(() => broken.push(...read(node)(key)))))
   if (broken.length) refuse(oneAfterAnother(broken))
 }
 
@@ -65,7 +65,7 @@ export async function faultsOf(
     const read = nodeReader(caller.db, model, (doubt) => void doubts.set(String(doubt), doubt))
     // No record has this key.
     const fault =
-      (await withQueries(caller, () => faultIn(() => read(node)('')))) ??
+      (await withQueries(caller, () => withAnswers(() => faultIn(() => read(node)(''))))) ??
       faultIn(() => node.meta.data?.rules?.forEach(({ sql = '' }) => checkQueryCompares(caller, { sql })))
     if (fault) found.idle.push(say`${at}：${fault}`)
     else for (const doubt of doubts.values()) found.doubts.push(say`${at}：${doubt}`)
