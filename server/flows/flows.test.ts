@@ -183,6 +183,29 @@ it('lets an approver change the fields of the step, and nobody else anything', a
   expect(stored()).toEqual({ itotal: 12000, cmemo: '改' })
 })
 
+it('nobody hears the name of a closed record by acting on its approval', async () => {
+  await commit('dengtao', '1')
+  const request = findModel(db, 'request')
+  onTestFinished(() => void Object.assign(request, { rights: undefined }))
+  Object.assign(request, { rights: 'admin' })
+  const run = db.one<{ id: number; said: string }>('select id from flow_runs where record_key = ?', key)
+  const task = db.one<{ id: number }>('select id from flow_tasks where run = ? and ready = 0', run?.id ?? 0)
+  const number = String(db.one('select ccode from vo_request where keyid = ?', key)?.ccode)
+  const named = { version: String(run?.id), nodeid: 'head', percode: 'lina', cktype: 'cur', verytype: 'all' }
+  const answers = [
+    await decide('lina', 'head', '1'),
+    await decide('lina', 'head', '2'),
+    await call('lina', 'sysrun_flowholdup', named),
+    await call('lina', 'sysrun_saveflowcheck', named),
+    await call('lina', 'sysrun_saveflowredirect', named),
+    await call('lina', 'sysrun_savevodata', { vo: 'customer', head: {}, task: String(task?.id) }),
+  ]
+  for (const { bsuc, msg } of answers) {
+    expect(bsuc).toBe(false)
+    expect(msg).not.toContain(number)
+  }
+})
+
 it('what an approver has changed for a step that is over is stored nowhere', async () => {
   await commit('dengtao', '1')
   const task = db.one<{ id: number }>(

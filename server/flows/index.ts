@@ -58,16 +58,16 @@ interface NamedTask extends TaskName {
  * Reads "voucher type^key^node^version^sp^signature", joined by ",". Lists also say how often each record had been changed
  * on its way when they showed it.
  */
-function readTasks(info: string, { db, cipher }: CallContext, seen = ''): NamedTask[] {
+function readTasks(info: string, context: CallContext, seen = ''): NamedTask[] {
   const entries = commaList(info)
   const changes = seen.split(',')
   if (!entries.length) refuse('审批信息不完整')
   return entries.map((entry, at) => {
     const [model = '', key = '', node = '', version = '', , signature = ''] = entry.split('^', 6)
     if (!model || !key || !node || !version) refuse('审批信息不完整')
-    const run = findRun(db, version)
-    if (run.model !== model || run.record_key !== key) refuse('审批信息与单据不符')
-    const picture = signature && cipher.decode(signature)
+    const run = allowedRun(model, version, context)
+    if (run.record_key !== key) refuse('审批信息与单据不符')
+    const picture = signature && context.cipher.decode(signature)
     if (signature && !/^data:image\/png;base64,[\w+/=]+$/.test(picture)) refuse('签名不是有效的图片')
     return { version, node, signature: picture, changes: changes[at] }
   })
@@ -84,6 +84,10 @@ function allowedRun(vo: string, version: string, { db, user }: CallContext): Run
     readHead(db, model, run.record_key, ['keyid'])
   return isOpen && run.model === model.code ? run : refuse('审批流程不存在')
 }
+
+/** Runs are numbered in turn: whoever may not read a record doesn't hear its name by trying to act on it. */
+const checkRun = (version: string, context: CallContext): void =>
+  void allowedRun(findRun(context.db, version).model, version, context)
 
 const mostFaults = 10
 
@@ -283,6 +287,7 @@ export const flowOperations = [
       changes: 'again',
     },
     ({ version, nodeid, percode, memo, cktype, verytype }, context) => {
+      checkRun(version, context)
       const how = { place: cktype, rule: verytype, note: memo }
       return withOutside(context, (actor) =>
         addSigners(context.db, { version, node: nodeid }, percode, how, actor),
@@ -297,19 +302,23 @@ export const flowOperations = [
       right: 'user',
       changes: 'again',
     },
-    ({ version, nodeid, percode, memo, veryoper }, context) =>
-      withOutside(context, (actor) => {
+    ({ version, nodeid, percode, memo, veryoper }, context) => {
+      checkRun(version, context)
+      return withOutside(context, (actor) => {
         const { db, user } = context
         const approver = veryoper || user.code
         if (approver !== user.code) checkHandOver(findRun(db, version), approver, context)
         handOver(db, { version, node: nodeid }, percode, memo, actor, approver)
-      }),
+      })
+    },
   ),
 
   operation(
     'sysrun_flowholdup',
     { fields: taskFields, right: 'user', changes: 'once' },
-    ({ version, nodeid }, { db, user, now }) => {
+    ({ version, nodeid }, context) => {
+      const { db, user, now } = context
+      checkRun(version, context)
       holdUp(db, { version, node: nodeid }, { person: user.code, now })
     },
   ),

@@ -225,11 +225,13 @@ export function tellDeletion(db: Db, model: DataModel, key: string, actor: Actor
   for (const run of runs) tellSubmitter(db, run, actor, (title, by) => say`${title}已由${by}删除`)
 }
 
-/** Why the task that a page was opened with waits no more; nothing while it does. */
-export function endOfTask(db: Db, task: string, person: string): Words | undefined {
+/** Why the task that a record's page was opened with waits no more; nothing while it does. */
+export function endOfTask(db: Db, key: string, task: string, person: string): Words | undefined {
   const over = db.one<{ run: number; node: string }>(
-    'select run, node from flow_tasks where id = ? and ready = 0',
+    `select run, node from flow_tasks where id = ? and ready = 0
+       and run in (select id from flow_runs where record_key = ?)`,
     Number(task) || 0,
+    key,
   )
   return over && missingText(db, findRun(db, String(over.run)), over.node, person)
 }

@@ -226,7 +226,7 @@ export const recordOperations = [
           refuse('没有保存：您所在的组织已变更，请核对后再次保存', { result })
         }
         // Approvers change what their step allows, and nothing behind it.
-        const end = endOfTask(db, task, user.code)
+        const end = endOfTask(db, String(head.keyid ?? ''), task, user.code)
         if (end) refuse(say`没有保存：${end}`)
         removeFiles(db, user, owner, filedel)
         const share = approverShare(db, onPage, whole, {
