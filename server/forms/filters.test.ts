@@ -77,6 +77,8 @@ it.each([
   ['sysrun_savefiltersolution', { name: 'n', gridkey: 'g', bpublic: '1' }],
   ['sysrun_savefiltersolution', { name: 'n', gridkey: 'g', items: [null] }],
   ['sysrun_savefiltersolution', { gridkey: 'g', items: [] }],
+  ['sysrun_savefiltersolution', { name: 'n'.repeat(1001), gridkey: 'g', items: [] }],
+  ['sysrun_savefiltersolution', { name: 'n', gridkey: 'g', items: Array(501).fill({ field: 'a' }) }],
   ['sysrun_savefiltersolution', { name: 'n', gridkey: 'g', items: [{ field: 'a', compare: 7 }] }],
   ['saveuserdeffilter', { name: 'no list' }],
   ['saveuserdefcolumndata', [null]],

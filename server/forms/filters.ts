@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { say } from '../../common/sentence'
 import type { FilterSolution } from '../../common/wire/filter-solution'
 import { hasLeft } from '../company/colleagues'
+import { mostComparisons } from '../company/where'
 import type { Db } from '../core/database'
 import { madeOnce, making } from '../core/made-once'
 import { bare, isRecordList, operation, record, records, refuse, required, text } from '../core/operation'
@@ -118,8 +119,9 @@ export const filterOperations = [
       const grid = required(String(gridkey || ''), 'gridkey')
       const form = formOf(db, { formid, gridkey: grid })
       // What is shared opens in other people's dialogs.
-      if (typeof name !== 'string' || !name.trim()) refuse('方案名称未输入')
-      if (!isRecordList(items) || !items.every(isFilterField)) refuse('查询条件字段未指定完毕')
+      if (typeof name !== 'string' || !text(name, 'name')) refuse('方案名称未输入')
+      if (!isRecordList(items) || !items.every(isFilterField)) return refuse('查询条件字段未指定完毕')
+      if (items.length > mostComparisons) refuse('条件太多')
       if (known) checkOwner(String(known), context)
       function store(id: string): string {
         // The client compares the id in the record with the one it used last.
