@@ -78,15 +78,16 @@ function showPlain(): void {
     const box = (target as Element).closest<HTMLElement>('[data-flow-node]')
     const node = graph.nodeList.find(({ id }) => id === box?.dataset.flowNode)
     if (!box || !node) return
-    const [x, y] = node.coordinate
+    const [x, y] = placeOf.get(node.id) ?? node.coordinate
     const own = graph.linkList
       .filter(({ startId, endId }) => startId === node.id || endId === node.id)
       .map((link) => ({ link, paths: document.getElementById(link.id)?.querySelectorAll('path') ?? [] }))
-    addEventListener('pointermove', (event) => {
+    // Each drag takes the place of the one before.
+    window.onpointermove = (event) => {
       placeOf.set(node.id, [x + event.clientX - clientX, y + event.clientY - clientY])
       box.style.transform = move(placeOf.get(node.id) ?? [0, 0]).slice('transform:'.length)
       for (const { link, paths } of own) for (const path of paths) path.setAttribute('d', pathOf(link))
-    })
+    }
   })
 }
 
@@ -113,7 +114,8 @@ const bench = {
     const { left, top } = box.getBoundingClientRect()
     const at = (step: number) => ({
       bubbles: true,
-      button: 0,
+      pointerType: 'mouse',
+      buttons: 1,
       clientX: left + 20 + (step % 50),
       clientY: top + 20 + (step % 30),
     })
@@ -124,7 +126,10 @@ const bench = {
       await nextTick()
       await painted()
     }
-    return (performance.now() - begin) / steps
+    const time = (performance.now() - begin) / steps
+    if (box.getBoundingClientRect().left === left) throw new Error('The node has not moved')
+    box.dispatchEvent(new PointerEvent('pointerup', { ...at(steps), buttons: 0 }))
+    return time
   },
 }
 Object.assign(window, { bench })

@@ -16,7 +16,7 @@ export const stopwatch = `{
   const look = () => top.stopwatch?.look()
   new MutationObserver(look).observe(document, { subtree: true, childList: true, characterData: true, attributes: true })
   addEventListener('input', look)
-  for (const type of ['click', 'dblclick', 'keydown', 'wheel', 'drop']) {
+  for (const type of ['click', 'dblclick', 'keydown', 'wheel', 'mouseup']) {
     const note = ({ timeStamp }) => top.stopwatch && (top.stopwatch.start = performance.timeOrigin + timeStamp)
     addEventListener(type, note, { capture: true, passive: true })
   }
@@ -63,7 +63,7 @@ export async function timeStart(page: Page, address: string, ends: Ends): Promis
   return read(page, breath)
 }
 
-/** From the last click, key, drop or turn of the wheel in an act, to ends in the tab that is in front then, or in the page. */
+/** From the last click, key, release or turn of the wheel in an act, to ends in the tab that is in front then, or in the page. */
 export async function timeAct(
   page: Page,
   act: () => Promise<void>,
