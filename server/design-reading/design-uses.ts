@@ -33,8 +33,8 @@ export interface DesignUses {
   /** What stands for a field: of the head, and of rows. */
   inputs: DesignInput[]
   columns: DesignInput[]
-  /** The names of filters that take several choices. */
-  severalFilters: ReadonlySet<string>
+  /** What narrows the queries and lists of its page. */
+  filters: DesignInput[]
   /** Fields of the head whose values people can't read without their control. */
   drawnFields: { name: string; as: DrawnAs }[]
   /** The keys of its grids and cards, for which people keep layouts and filters. */
@@ -154,11 +154,7 @@ export function usesOf(
         return datasource ? inputOf(input, shownIn.get(input), datasource) : []
       }),
     ],
-    severalFilters: new Set(
-      controls.flatMap((control) =>
-        control.field && isOn(control.isfilter) && fieldOf(control).isSeveral ? [control.field] : [],
-      ),
-    ),
+    filters: controls.flatMap((control) => (isOn(control.isfilter) ? inputOf(control, undefined) : [])),
     drawnFields: headInputs.flatMap(drawnField),
     grids: new Set(
       inputs.flatMap(({ key, type, cols }) => (type && key && Array.isArray(cols) ? String(key) : [])),

@@ -186,6 +186,30 @@ it('tells designers which filters of a page nothing asks for', async () => {
   expect(others).toMatchObject({ missingfilters: ['town'], lostparameters: ['place'] })
 })
 
+it('tells designers which choices of a filter find nothing, for they send names where codes are stored', async () => {
+  const addQuery = (cdscode: string, csql: string) =>
+    addDataSet('sellers', { ctype: 'userdef', cdscode, csql })
+  await addQuery('people', "select csales as code, csalesname as name from vo_order_sale where csales <> ''")
+  await addQuery(
+    'orders',
+    "select * from vo_order_sale where ({who} = '' or csales = {who}) and cstate = :state",
+  )
+  await addQuery('names', "select * from vo_order_sale where csales = :any or csalesname like '%{any}%'")
+  const filter = (field: string, settings: object) => ({
+    type: 'select',
+    isfilter: 1,
+    field,
+    options: settings,
+  })
+  const people = { bremote: 1, datasource: 'people', labelname: 'name' }
+  const stops = async (...list: unknown[]) => (await save('sellers', { list })).stops
+  const byName = { ...people, valuename: 'name' }
+  expect(await stops(filter('who', byName), filter('any', byName))).toMatch(
+    /^查询条件\[who\]的选项找不到数据，请检查选项的值或“Value字段”：\[业务员编码\]中存的是“\w+”，不是“.+”/,
+  )
+  expect(await stops(filter('who', { ...people, valuename: 'code' }))).toBe('')
+})
+
 it('opens a form whose data model is gone for its designers alone, and says why', async () => {
   await addDataSet('orphan', { cvoucherno: 'gallery' })
   lose('orphan', 'gallery')

@@ -1,7 +1,7 @@
 import { constantsOf, testsOf } from '../../common/condition/tests'
 import type { Condition } from '../../common/condition/parse'
 import { faultIn } from '../../common/fault'
-import { say, typed } from '../../common/sentence'
+import { say, typed, type Words } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import { companyOf } from '../company/company'
 import { comparisonsIn } from '../company/comparisons'
@@ -81,21 +81,44 @@ export function checkCompared({ db }: Caller, compared: Compared, condition: Con
   }
 }
 
-/** The same of a query over the company's records. A name that it gives to something of its own is no field. */
-export function checkQueryCompares(caller: Caller, { sql, connection = '' }: StoredQuery): void {
-  if (connection && connection !== ownConnection.code) return
+interface ComparedToken {
+  token: string
+  /** What is wrong with a text in its place. */
+  faultOf: (text: string) => Words | undefined
+}
+
+/**
+ * The tokens of a query that it compares with fields of the company's records. A name that it gives to something of its own is
+ * no field.
+ */
+export function comparedTokens(
+  caller: Caller,
+  { sql, connection = '' }: StoredQuery,
+  isWanted: (token: string) => boolean,
+): ComparedToken[] {
+  if (connection && connection !== ownConnection.code) return []
   const tokens = tokensOf(sql)
   const { columnBeside } = comparisonsIn(tokens)
   const tables = modelsIn(sql, companyOf(caller.db).models).flatMap((model) => [
     ...rowsOfModel(caller, model).values(),
   ])
-  tokens.forEach((token, place) => {
-    if (!/^'[^]*'$/.test(token)) return
-    const { name = '', isPart } = columnBeside(place) ?? {}
-    const value = token.slice(1, -1).replaceAll("''", "'")
-    const condition: Condition = { kind: 'compare', field: name, comparison: isPart ? 'like' : '=', value }
+  return tokens.flatMap((token, place) => {
+    const { name = '', isPart } = (isWanted(token) && columnBeside(place)) || {}
     const owners = tables.filter(({ fields }) => findField(fields, name))
-    const faults = owners.map((owner) => faultIn(() => checkCompared(caller, owner, condition)))
-    if (faults[0] && faults.every(Boolean)) refuse(faults[0])
+    if (!owners.length) return []
+    const faultOf = (value: string) => {
+      const condition: Condition = { kind: 'compare', field: name, comparison: isPart ? 'like' : '=', value }
+      const faults = owners.map((owner) => faultIn(() => checkCompared(caller, owner, condition)))
+      return faults.every(Boolean) ? faults[0] : undefined
+    }
+    return { token, faultOf }
   })
+}
+
+/** As `checkCompared` does, for the texts in a query. */
+export function checkQueryCompares(caller: Caller, query: StoredQuery): void {
+  for (const { token, faultOf } of comparedTokens(caller, query, (token) => /^'[^]*'$/.test(token))) {
+    const fault = faultOf(token.slice(1, -1).replaceAll("''", "'"))
+    if (fault) refuse(fault)
+  }
 }

@@ -35,7 +35,7 @@ import {
   rereadForm,
   type Form,
 } from '../rights/stored-forms'
-import { idleFilters, lostParameters, missingFilters } from './idle-filters'
+import { idleFilters, lostParameters, misnamedFilters, missingFilters } from './idle-filters'
 import { followGrids } from './kept-for-grids'
 import { lostNames, namesInLists } from './lost-names'
 import { lostForms, lostImageMenus } from './opened-forms'
@@ -276,7 +276,7 @@ export const designOperations = [
       const stops = stopsIn({ db, user }, formid).filter((stop) => !stopsBefore.has(String(stop)))
       if (formsOf(db).get(formid)?.isSuspended && !wasSuspended) stops.push(...lostWith(db, formid))
       if (namesBefore) stops.push(...lostNames(db, model, namesBefore))
-      stops.push(...lostImageMenus(db, list))
+      stops.push(...lostImageMenus(db, list), ...(await misnamedFilters({ db, user }, formid)))
       const told = stops.length ? oneAfterAnother(stops) : ''
       return reply({
         stamp: next,

@@ -1,11 +1,17 @@
 import { isNamedIn } from '../../common/data-set-names'
 import { isOn, walkStored } from '../../common/design'
 import { splitFilterKey } from '../../common/filter-key'
+import { say, type Sentence, type Words } from '../../common/sentence'
 import { isQuery } from '../company/data-sets'
-import { isMacro, parameterNames } from '../company/parameters'
+import { bracedText, filledText, isMacro, parameterNames } from '../company/parameters'
 import type { Db } from '../core/database'
+import { comparedTokens } from '../form-words/compared-names'
+import type { FieldInput } from '../form-words/field-inputs'
+import { lookedUpNames } from '../form-words/queried-choices'
+import { storedQuery } from '../rights/designer-sql'
+import type { Caller } from '../rights/forms'
 import { quotedParameters } from '../rights/limits'
-import { dataSetsOf, designOf, parametersOf } from '../rights/stored-forms'
+import { dataSetsOf, designOf, formsOf, parametersOf } from '../rights/stored-forms'
 
 /**
  * The filters of a stored page that narrow nothing, whatever people choose: they are for none of its lists, and no query,
@@ -53,4 +59,43 @@ export function lostParameters(db: Db, form: string): string[] {
   return [...new Set(constants.flatMap((one) => parameterNames(one)))].filter(
     (name) => !isMacro(name) && !known.has(name),
   )
+}
+
+const mostTime = 2000
+const mostChoices = 20
+
+/**
+ * The filters of a stored page whose choices find nothing, since they send a name where a query compares a code, or the other
+ * way round.
+ */
+export async function misnamedFilters(caller: Caller, id: string): Promise<Sentence[]> {
+  const { db } = caller
+  const forms = [id, ...partsIn(designOf(db, id)?.list)].flatMap((one) => formsOf(db).get(one) ?? [])
+  const queries = forms.flatMap(({ definitions }) => definitions.filter(isQuery).map(storedQuery))
+  const filters = forms.flatMap((form) => form.uses.filters.map((filter) => ({ ...filter, form })))
+  const until = performance.now() + mostTime
+
+  async function faultOf(filter: FieldInput): Promise<Words | undefined> {
+    const { field, choices } = filter
+    const places = queries.map((query) =>
+      comparedTokens(caller, query, (token) => parameterNames(token).includes(field)),
+    )
+    if (!places.flat().length) return undefined
+    const sent = choices ?? (await lookedUpNames(caller, [filter], { until }))
+    for (const { code } of sent.slice(0, mostChoices)) {
+      const text = (token: string) => filledText(bracedText(token.replace(/^'(.*)'$/s, '$1')), () => code)
+      for (const compared of places) {
+        const faults = compared.map(({ token, faultOf }) => faultOf(text(token)))
+        // A query may look for one text in several fields.
+        if (faults[0] && faults.every(Boolean)) return faults[0]
+      }
+    }
+    return undefined
+  }
+
+  const faults = await Promise.all(filters.map(faultOf))
+  return filters.flatMap(({ field }, at) => {
+    const fault = faults[at]
+    return fault ? say`查询条件[${field}]的选项找不到数据，请检查选项的值或“Value字段”：${fault}` : []
+  })
 }

@@ -40,7 +40,11 @@ function queryOf(definitions: DataSetDefinition[], code: string): StoredQuery {
 
 /** A filter stands on the page of the query, on the one around a part, or on another part there. */
 const severalFilters = (db: Db): ReadonlySet<string> =>
-  new Set(Array.from(formsOf(db).values()).flatMap(({ uses }) => [...uses.severalFilters]))
+  new Set(
+    Array.from(formsOf(db).values()).flatMap(({ uses }) =>
+      uses.filters.flatMap(({ field, isSeveral }) => (isSeveral ? field : [])),
+    ),
+  )
 
 /** Scripts hand over what they have at hand, such as chosen rows. A list names no parameters. */
 const parameters: typeof record = (value, name) =>
