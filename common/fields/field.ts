@@ -157,7 +157,7 @@ export class Field {
   /** Where its choices stand; nothing without any. A "search" asks the server for them while people type. */
   get choicesFrom(): 'design' | 'data set' | 'record' | 'search' | undefined {
     const { browdata, bremote, remotesearch } = this.settings
-    if (this.holds !== 'choice' && this.holds !== 'path') return undefined
+    if ((this.holds !== 'choice' && this.holds !== 'path') || this.input?.choosesOtherwise) return undefined
     if (isOn(browdata)) return 'record'
     if (this.holds === 'path') return 'data set'
     return isOn(bremote) ? (isOn(remotesearch) ? 'search' : 'data set') : 'design'

@@ -27,6 +27,8 @@ export interface InputKind {
     | 'nothing'
   /** Its field may hold several values, joined by commas: always, or where this setting is on. */
   several?: true | 'multiple' | 'multisel'
+  /** Its choices are set in a way that no other input knows. */
+  choosesOtherwise?: true
   /** What it tells people to do on phones as long as it is empty. It is of no use without a field. */
   asksFor?: 'choice' | 'text'
   /** Enter leads into it from the field before. */
@@ -94,7 +96,7 @@ export const inputKinds = {
   switch: { holds: 'tick', asksFor: 'text' },
   radiogroup: { holds: 'choice', asksFor: 'choice' },
   checkboxgroup: { holds: 'choice', several: true, asksFor: 'text' },
-  transfer: { holds: 'choice', several: true },
+  transfer: { holds: 'choice', several: true, choosesOtherwise: true },
   cascader: { holds: 'path', asksFor: 'text' },
   upload: { holds: 'file' },
   richtext: { holds: 'markup', asksFor: 'text' },

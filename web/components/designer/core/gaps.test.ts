@@ -87,6 +87,11 @@ test.each<[string, ControlDescriptor[], string[]]>([
     ['空 没有可选的项目，无法填写（“枚举显示”只用于显示）'],
   ],
   [
+    'a transfer, whose choices always come from a data set',
+    ['', 'cities'].map((datasource) => ({ type: 'transfer', title: '地区', field: 'a', datasource })),
+    ['地区: 数据源未设置'],
+  ],
+  [
     'buttons without a function',
     [
       { type: 'button', text: '保存', btnfun: 'custom', clickevent: '' },

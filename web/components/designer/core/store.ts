@@ -27,6 +27,7 @@ import { readText } from './read-text'
 import { recordGaps } from './record-gaps'
 import { stampedSaves } from './stamped-saves'
 import { confirmOverwrite } from './stored-document'
+import { unsetSourcesText } from './unset-sources'
 import { findUnstored, textAbout, unstoredText } from './unstored-fields'
 
 export interface DesignStore {
@@ -142,6 +143,7 @@ export const designStore =
             unstoredText(findUnstored(host.controls.list, host.DataSource)),
             ...recordGaps(host),
             ...lostSourcesText(host),
+            unsetSourcesText(host),
             ...gapsIn(host.controls, host.DataSource, kind.renderers),
             textAbout('窗体 {0} 不存在，点击后不能打开', reply.lostforms ?? []),
             textAbout('没有查询或脚本使用查询条件 {0}，选择后不起作用', reply.idlefilters ?? []),

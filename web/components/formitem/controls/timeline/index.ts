@@ -1,3 +1,4 @@
+import { isBlank } from '@common/blank'
 import { widgetControl } from '../widget-control'
 import { timelineEvents } from './events'
 
@@ -8,5 +9,8 @@ export const timeline = widgetControl(
     rows: { code: 'options.datasource' },
     events: timelineEvents,
   },
-  { framed: 'group' },
+  {
+    framed: 'group',
+    unset: ({ options }) => (isBlank(options?.datasource) ? '数据源未设置' : undefined),
+  },
 )

@@ -1,3 +1,4 @@
+import { isBlank } from '@common/blank'
 import { withUnit } from '@/kit/design-values'
 import { labelSize } from '@/components/host/label-look'
 import { defineControl } from '../../control'
@@ -9,6 +10,8 @@ export const transfer = defineControl({
   framed: 'group',
   value: { record: 'transfermodel' },
   drawsAll: true,
+  showsRows: () => true,
+  unset: ({ datasource }) => (isBlank(datasource) ? '数据源未设置' : undefined),
   component: lazily(() => import('./Transfer.vue')),
   members: (item) => ({
     get labelfontsize() {
