@@ -110,13 +110,29 @@ test.each<[string, ControlDescriptor[], string[]]>([
     ['菜单 厂区 没有“点击事件”，点击后没有反应'],
   ],
   [
-    'items of menus whose codes are alike',
+    'parts that a click does not tell apart',
     [
-      menu('导航', 'open(item.code)', { code: 'a' }, { options: [{ code: 'a' }, { code: 'b' }] }),
-      menu('看板', 'open(item.title)', { code: 'a' }, { code: 'a' }),
-      menu('报表', 'open(item.code)', { code: 'a' }, { options: [{ code: 'b' }] }),
+      ...['item.code', 'item.title'].map((script) => ({
+        ...{ type: 'menu', title: script, clickevent: `this.open(${script})` },
+        options: {
+          options: [
+            { code: 'a', options: [{ code: 'b' }] },
+            { code: 'c', options: [{ code: 'b' }] },
+          ],
+        },
+      })),
+      menu('空', 'open(item.code)', {}, { code: 'a' }, { options: [{}] }),
+      menu('组', 'open(item.code)', { code: 'a', options: [{ code: 'b' }] }, { code: 'a' }),
+      { type: 'tabpanel', title: '页签', cols: [{ name: 'pan_1' }, { name: 'pan_1' }] },
+      { type: 'tabpanel', title: '旧页签', cols: [{ name: '' }, { name: '' }] },
+      {
+        ...grid({
+          options: { custom: [{ name: 'a', buttons: [{ name: 'b' }] }, { buttons: [{ name: 'b' }] }] },
+        }),
+        custombtnclick: "if (name == 'b') this.open(row)",
+      },
     ],
-    ['菜单 导航 中有项目的编号为空或相同，“点击事件”不能区分'],
+    ['item.code、空、页签、grid 中有编号或名称相同的项，点击时无法区分'],
   ],
   [
     'switches that need another setting',

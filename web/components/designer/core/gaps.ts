@@ -1,12 +1,5 @@
 import { isBlank } from '@common/blank'
-import {
-  isOff,
-  isOn,
-  recordsIn,
-  type ControlDescriptor,
-  type FormDesign,
-  type GridColumn,
-} from '@common/design'
+import { isOff, isOn, type ControlDescriptor, type FormDesign, type GridColumn } from '@common/design'
 import { columnKind } from '@common/fields/column-kinds'
 import { fieldOf } from '@common/fields/field'
 import { formulaFields } from '@common/formula-fields'
@@ -23,6 +16,7 @@ import { choiceGaps } from './choice-gaps'
 import { withLostReferences } from './control-references'
 import type { DataSource } from './data-source'
 import { scriptsIn } from './design-scripts'
+import { hasEqualNames } from './equal-names'
 import { hasResult, slipsIn } from './script-slips'
 import { controlsIn, isGrid, titleOf } from './tree'
 import { withUnkeptChanges } from './unkept-changes'
@@ -75,10 +69,7 @@ export function gapsIn(
       controls.filter(isIdle).map(({ text, ...button }) => textOf(text) || titleOf(button)),
     ),
     textAbout('菜单 {0} 没有“点击事件”，点击后没有反应', controls.filter(isIdleMenu).map(titleOf)),
-    textAbout(
-      '菜单 {0} 中有项目的编号为空或相同，“点击事件”不能区分',
-      controls.filter(hasUnclearItems).map(titleOf),
-    ),
+    textAbout('{0} 中有编号或名称相同的项，点击时无法区分', controls.filter(hasEqualNames).map(titleOf)),
     textAbout('{0} 的默认值中有不存在的系统变量，会原样保存', controls.filter(hasUnknownMacro).map(titleOf)),
     ...choiceGaps([...controls, ...columns], { form, list }),
   ]
@@ -112,17 +103,6 @@ const menus = new Set<unknown>(['menu', 'cardmenu', 'imgmenu', 'zolvaboxmenu'])
 /** Its entries say what they are called, and its script what they do. */
 const isIdleMenu = ({ type, clickevent, iconclickevent }: ControlDescriptor): boolean =>
   menus.has(type) && ![clickevent, iconclickevent].some((script) => textOf(script).trim())
-
-/** Its script tells them by their codes. An item that has others only shows them. */
-function hasUnclearItems({ type, options, clickevent }: ControlDescriptor): boolean {
-  if (type !== 'menu' || !/\bcode\b/.test(textOf(clickevent))) return false
-  const items = recordsIn<ControlDescriptor>(options?.options).flatMap((item) => {
-    const below = recordsIn<ControlDescriptor>(item.options)
-    return below.length ? below : [item]
-  })
-  const codes = new Set(items.map(({ code }) => textOf(code)))
-  return codes.has('') || codes.size < items.length
-}
 
 /** It is put together by clicks on fields and signs, and none of them writes "return". */
 function hasIdleFormula(column: GridColumn): boolean {

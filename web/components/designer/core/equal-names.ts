@@ -1,0 +1,57 @@
+import { recordsIn, type ControlDescriptor } from '@common/design'
+import { textOf } from '@/lib/format/text'
+
+type Part = Record<string, unknown>
+
+interface Parts {
+  /** Each with names of its own. */
+  lists: Part[][]
+  /** What holds the names. */
+  key: string
+  /** The script that serves all of them, and the word with which it asks for the name. Without one the control itself does. */
+  script?: unknown
+  word?: string
+}
+
+/** What a click on a menu can mean: an item that has others only shows them. */
+const itemsOf = (list: unknown): Part[] =>
+  recordsIn<Part>(list).flatMap((item) => {
+    const below = recordsIn<Part>(item.options)
+    return below.length ? below : [item]
+  })
+
+function partsOf({ type, options, btns, cols = [], ...events }: ControlDescriptor): Parts | undefined {
+  const named = (parts: Part[]) => parts.filter(({ name }) => textOf(name))
+  const { clickevent, clickevent1, custombtnclick } = events
+  switch (type) {
+    case 'menu':
+      return { lists: [itemsOf(options?.options)], key: 'code', script: clickevent }
+    case 'dropdownbtn':
+      return { lists: [recordsIn(btns)], key: 'cmd', script: clickevent1 }
+    case 'card':
+      return { lists: [recordsIn(btns)], key: 'name', script: clickevent, word: 'btnname' }
+    case 'table':
+    case 'tableview':
+      return {
+        lists: cols.map(({ options }) =>
+          named(recordsIn<Part>(options?.custom).flatMap((part) => [part, ...recordsIn<Part>(part.buttons)])),
+        ),
+        key: 'name',
+        script: custombtnclick,
+      }
+    case 'tabpanel':
+      return { lists: [named(cols)], key: 'name', word: '' }
+    default:
+      return undefined
+  }
+}
+
+/** Whether its script can't tell what was clicked, or a click opens two tabs. */
+export function hasEqualNames(control: ControlDescriptor): boolean {
+  const { lists, key, script, word = key } = partsOf(control) ?? { lists: [], key: '' }
+  if (word && !new RegExp(`\\b${word}\\b`).test(textOf(script))) return false
+  return lists.some((parts) => {
+    const names = new Set(parts.map((part) => textOf(part[key])))
+    return names.size < parts.length
+  })
+}
