@@ -687,6 +687,14 @@ const refusals: [message: string, nodes: Record<string, Node>][] = [
     '节点[q]：[订单类型]中存的是“sample”，不是“样品”',
     { q: query("select ccode from vo_order where ctypecode in ('样品')", 'company') },
   ],
+  ...['|ctypecode|=|样品||', '|cTypeCode|like|样品||'].map((row): [string, Record<string, Node>] => [
+    '节点[f]：[订单类型]中存的是“sample”，不是“',
+    {
+      t: table('vo_order', { conncode: 'company' }),
+      s: ['sort', 't'],
+      f: ['filter', 's', { filterlist: [condition(row)] }],
+    },
+  ]),
   ['节点[out]：销售数据库中没有表或视图[gone]', { t: customers, out: output({ tablename: 'gone' }) }],
   ['节点[out]：表[regions]中没有字段：region', { t: customers, out: output({ fields: [field('region')] }) }],
   [

@@ -1,3 +1,4 @@
+import type { Condition } from '../../common/condition/parse'
 import { printComparison, printField } from '../../common/condition/print'
 import { constantsOf, testsOf } from '../../common/condition/tests'
 import { settingFaults } from '../../common/etl/field-checks'
@@ -6,13 +7,16 @@ import { inOrder } from '../../common/etl/sources'
 import { overwrittenFields } from '../../common/etl/wash'
 import { foldCase } from '../../common/fold-case'
 import { say, type Words } from '../../common/sentence'
+import { mapTokens } from '../company/parameters'
 import { noValue, readCondition, whereOf } from '../company/where'
 import { refuse } from '../core/refusal'
 import { filled, quotedParameters } from '../rights/limits'
 import { columnOf, findColumn, identifier } from './columns'
 import { textFaults } from './compared-texts'
-import type { DataSet } from './data-set'
+import { fileHolding, literal, wholeQuery, type DataSet } from './data-set'
+import type { Source } from './inputs'
 import type { ParameterValues } from './parameters'
+import type { Reader } from './reader'
 import { checkNames, plain, selectFields, selectQuery, type NodeQuery, type Selected } from './select'
 import { commonType, roundedSql, valueAs } from './values'
 import washer, { washing } from './wash'
@@ -24,7 +28,24 @@ const all = (input: DataSet, rest = ''): NodeQuery => ({
   sql: { text: `select *\nfrom ${input.name}${rest && `\n${rest}`}`, values: [] },
 })
 
-function filterQuery(meta: EtlMeta, input: DataSet, { fill, named }: ParameterValues): NodeQuery {
+/** What a filter asks for that the company's own records, from which its rows come, call otherwise. */
+function strangeConstants(input: DataSet, condition: Condition, reader: Reader): Words[] {
+  const connection = fileHolding(input)
+  if (connection === undefined) return []
+  // The texts in earlier nodes are told there.
+  const rows = mapTokens(wholeQuery(input).text, (token) => (token.startsWith("'") ? '?' : token))
+  return testsOf(condition).flatMap((test) => {
+    const isPart = test.kind === 'compare' && test.comparison === 'like'
+    const isOrder = test.kind === 'between' || (test.kind === 'compare' && /^[<>]=?$/.test(test.comparison))
+    const column = findColumn(input, test.field)
+    if (!column || isOrder) return []
+    const texts = constantsOf(test).map(literal).join(', ')
+    const where = `${identifier(column.name)} ${isPart ? `like ${texts}` : `in (${texts})`}`
+    return reader.strangeValues(connection, `select * from (${rows}) where ${where}`)
+  })
+}
+
+function filterQuery(meta: EtlMeta, input: DataSet, { fill, named, reader }: Source): NodeQuery {
   const { filtertype, filterlist = [], deffilter = '' } = meta
   const isFree = filtertype === 'userdef'
   const [fault] = settingFaults(meta)
@@ -51,6 +72,7 @@ function filterQuery(meta: EtlMeta, input: DataSet, { fill, named }: ParameterVa
       ...textFaults([input, column], { isOrder, isBeginning, constants }),
     ]
   })
+  if (wanted) warnings.push(...strangeConstants(input, wanted, reader))
   return { columns, sql: { ...sql, values: where.values }, warnings }
 }
 
@@ -216,10 +238,7 @@ function washQuery({ washitems = [], fields }: EtlMeta, input: DataSet): NodeQue
   }
 }
 
-export const fromOneInput: Record<
-  string,
-  (meta: EtlMeta, input: DataSet, parameters: ParameterValues) => NodeQuery
-> = {
+export const fromOneInput: Record<string, (meta: EtlMeta, input: DataSet, source: Source) => NodeQuery> = {
   filter: filterQuery,
   sort: sortQuery,
   sort1: sortQuery,
