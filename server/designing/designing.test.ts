@@ -208,6 +208,8 @@ it('tells designers which choices of a filter find nothing, for they send names 
     /^查询条件\[who\]的选项找不到数据，请检查选项的值或“Value字段”：\[业务员编码\]中存的是“\w+”，不是“.+”/,
   )
   expect(await stops(filter('who', { ...people, valuename: 'code' }))).toBe('')
+  const part = { formid: 'sellers_part', formctl: { list: [{ type: 'imgmenu', datasource: 'nowhere' }] } }
+  expect(await call('vue_savedesignmodelpart', part)).toMatchObject({ stops: '图片菜单[nowhere]不存在' })
 })
 
 it('opens a form whose data model is gone for its designers alone, and says why', async () => {

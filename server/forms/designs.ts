@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { isOn, walkStored, type FormSettings } from '../../common/design'
 import { parseRecord } from '../../common/record-text'
-import { say, typed } from '../../common/sentence'
+import { say, typed, type Words } from '../../common/sentence'
 import type { DesignReply } from '../../common/wire/stored-design'
 import { companyOf } from '../company/company'
 import type { Db } from '../core/database'
@@ -193,6 +193,12 @@ function renameForm(form: string, title: string, { db, user, now }: Saver): stri
   return form
 }
 
+/** For the designer who has saved. */
+function toldAsOne(stops: readonly Words[]): { stops: string; said: Words } {
+  const told = stops.length ? oneAfterAnother(stops) : ''
+  return { stops: String(told), said: told }
+}
+
 export const designOperations = [
   // See `common/wire/stamp.ts` for how two designers get along.
   operation(
@@ -277,15 +283,13 @@ export const designOperations = [
       if (formsOf(db).get(formid)?.isSuspended && !wasSuspended) stops.push(...lostWith(db, formid))
       if (namesBefore) stops.push(...lostNames(db, model, namesBefore))
       stops.push(...lostImageMenus(db, list), ...(await misnamedFilters({ db, user }, formid)))
-      const told = stops.length ? oneAfterAnother(stops) : ''
       return reply({
         stamp: next,
         lostforms: lostForms(db, list),
         idlefilters: idleFilters(db, formid),
         missingfilters: missingFilters(db, formid),
         lostparameters: lostParameters(db, formid),
-        stops: String(told),
-        said: told,
+        ...toldAsOne(stops),
       })
     },
   ),
@@ -308,7 +312,8 @@ export const designOperations = [
         return storeDesign(part, sent, { db, user, now })
       })
       rereadForm(db, formid)
-      return reply({ stamp: next, lostforms: lostForms(db, list) })
+      const stops = [...lostImageMenus(db, list), ...(await misnamedFilters({ db, user }, formid))]
+      return reply({ stamp: next, lostforms: lostForms(db, list), ...toldAsOne(stops) })
     },
   ),
 

@@ -1,5 +1,6 @@
 import { isNamedIn } from '../../common/data-set-names'
 import { isOn, walkStored } from '../../common/design'
+import { Fault } from '../../common/fault'
 import { splitFilterKey } from '../../common/filter-key'
 import { say, type Sentence, type Words } from '../../common/sentence'
 import { isQuery } from '../company/data-sets'
@@ -8,7 +9,6 @@ import type { Db } from '../core/database'
 import { comparedTokens } from '../form-words/compared-names'
 import type { FieldInput } from '../form-words/field-inputs'
 import { lookedUpNames } from '../form-words/queried-choices'
-import { storedQuery } from '../rights/designer-sql'
 import type { Caller } from '../rights/forms'
 import { quotedParameters } from '../rights/limits'
 import { dataSetsOf, designOf, formsOf, parametersOf } from '../rights/stored-forms'
@@ -71,7 +71,9 @@ const mostChoices = 20
 export async function misnamedFilters(caller: Caller, id: string): Promise<Sentence[]> {
   const { db } = caller
   const forms = [id, ...partsIn(designOf(db, id)?.list)].flatMap((one) => formsOf(db).get(one) ?? [])
-  const queries = forms.flatMap(({ definitions }) => definitions.filter(isQuery).map(storedQuery))
+  const queries = forms
+    .flatMap(({ definitions }) => definitions.filter(isQuery))
+    .map(({ csql = '', cconncode = '' }) => ({ sql: csql, connection: cconncode.trim() }))
   const filters = forms.flatMap((form) => form.uses.filters.map((filter) => ({ ...filter, form })))
   const until = performance.now() + mostTime
 
@@ -93,7 +95,15 @@ export async function misnamedFilters(caller: Caller, id: string): Promise<Sente
     return undefined
   }
 
-  const faults = await Promise.all(filters.map(faultOf))
+  const faults = await Promise.all(
+    filters.map((filter) =>
+      faultOf(filter).catch((error: unknown) => {
+        // The page is stored: a query that can't be read is told with its data set.
+        if (error instanceof Fault) return undefined
+        throw error
+      }),
+    ),
+  )
   return filters.flatMap(({ field }, at) => {
     const fault = faults[at]
     return fault ? say`查询条件[${field}]的选项找不到数据，请检查选项的值或“Value字段”：${fault}` : []
