@@ -91,6 +91,26 @@ test.each<[string, ControlDescriptor, Partial<DataModelEntry>, string]>([
     '客户 的数据集不在此设计中，不会有数据，请在“数据集管理”中添加',
   ],
   [
+    'choices, and those of cells, by columns that are gone',
+    {
+      ...{ type: 'table', title: '客户', datasource: 'lines' },
+      cols: [
+        {
+          ...{ title: '等级', edittype: 'select' },
+          options: { options: { bremote: '1', datasource: 'Sums', labelname: 'total', valuename: 'code' } },
+        },
+      ],
+    },
+    { columns: ['total'] },
+    '客户 的数据集不在此设计中，不会有数据，请在“数据集管理”中添加,数据集没有要显示的字段：等级.code',
+  ],
+  [
+    'pictures by a column that is gone',
+    { type: 'image', title: '商品', options: { bremote: true, datasource: 'sums', field: 'photo' } },
+    { columns: ['picture'] },
+    '数据集没有要显示的字段：商品.photo',
+  ],
+  [
     'a chart from another page',
     pie,
     { modelcode: 'others' },

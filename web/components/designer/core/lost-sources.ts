@@ -41,19 +41,28 @@ export function lostSourcesText({
         !codes.has(name.toLowerCase()) &&
         ![name, name.toLowerCase()].some((written) => isBrought(written, control)),
     )
-  const lackedFields = (control: ControlDescriptor) => {
-    const columns = (control.cols ?? []).filter(({ visible }) => !isOff(visible))
-    const { showsRows, neededFields } = kind.renderers.find(control.type)
-    const drawn = showsRows?.(control) ? neededFields?.(control) : []
-    const fields = isGrid(control) ? columns.flatMap(drawnFields) : (drawn ?? [])
-    const names = drawnSources(control)
-    const query = datasource.find(({ modelcode, sourcecode = modelcode }) =>
-      names.includes(sourcecode.toLowerCase()),
+  function lackedOf(owner: ControlDescriptor, sources: readonly string[], fields: readonly unknown[]) {
+    const query = datasource?.find(({ modelcode, sourcecode = modelcode }) =>
+      sources.includes(sourcecode.toLowerCase()),
     )
     const lacked = fields
       .map(textOf)
       .filter((field) => field && query?.columns?.includes(field) === false && !isFilledBy(controls, field))
-    return [...new Set(lacked)].map((field) => `${titleOf(control)}.${field}`)
+    return [...new Set(lacked)].map((field) => `${titleOf(owner)}.${field}`)
+  }
+  const lackedChoices = (input: ControlDescriptor) => {
+    const { labelname, valuename } = fieldOf(input).settings
+    return lackedOf(input, [textOf(offered(input)).toLowerCase()], [labelname, valuename])
+  }
+  const lackedFields = (control: ControlDescriptor) => {
+    const columns = isGrid(control) ? (control.cols ?? []).filter(({ visible }) => !isOff(visible)) : []
+    const { showsRows, neededFields } = kind.renderers.find(control.type)
+    const drawn = showsRows?.(control) ? neededFields?.(control) : []
+    const fields = isGrid(control) ? columns.flatMap(drawnFields) : (drawn ?? [])
+    return [
+      ...lackedOf(control, drawnSources(control), fields),
+      ...[control, ...columns].flatMap(lackedChoices),
+    ]
   }
   const inRows = rowControls(walkControls(controls.list))
   const shown = [...controlsIn(controls.list)].filter((control) => !inRows.has(control))

@@ -1,7 +1,9 @@
 import { isBlank } from '@common/blank'
+import { isNamedIn } from '@common/data-set-names'
 import type { ControlDescriptor } from '@common/design'
 import { fieldOf } from '@common/fields/field'
 import { findDesign } from '@/components/formitem/design'
+import { textOf } from '@/lib/format/text'
 import { takesRows } from '@/components/host/record/offered'
 import { valueAt } from '../panel/conditions'
 import { createPanel } from '../panel/create-panel'
@@ -31,11 +33,18 @@ export function unsetSourcesText(designer: Pick<Designer, 'kind' | 'controls'>):
     return Boolean(unset?.(control) ?? lacks?.(control))
   }
 
+  /** Scripts can fill one that they name. */
+  const isEmptyGrid = (control: ControlDescriptor) =>
+    isGrid(control) &&
+    isBlank(control.datasource) &&
+    !isNamedIn(designer.controls, textOf(control.name), [control])
+
   const controls = [...controlsIn(designer.controls.list)]
   const cells = controls.filter(isGrid).flatMap(({ cols = [] }) => cols)
   const found = [
     ...controls.filter(
-      (control) => !saysItself(control) && (offersNothing(control) || asksForSource(control)),
+      (control) =>
+        !saysItself(control) && (offersNothing(control) || asksForSource(control) || isEmptyGrid(control)),
     ),
     ...cells.filter((cell) => fieldOf(cell).isOpen && offersNothing(cell)),
   ]

@@ -13,5 +13,5 @@ export const cardmenu = widgetControl(
     unset: ({ datasource }) => (isBlank(datasource) ? '卡片菜单数据源未设置' : undefined),
     tellUnset: (text) => toast.warning(text),
   },
-  { box: paddedBox },
+  { box: paddedBox, neededFields: ({ titlefield }) => [titlefield] },
 )

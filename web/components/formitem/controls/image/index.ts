@@ -8,6 +8,7 @@ export const image = defineControl({
   type: 'image',
   component: Image,
   showsRows: ({ options }) => isOn(options?.bremote),
+  neededFields: ({ options }) => [options?.field, options?.labelfield],
   members: imageMembers,
   events: imageEvents,
 })

@@ -8,6 +8,7 @@ export const step = defineControl({
   type: 'step',
   component: lazily(() => import('./Steps.vue')),
   showsRows: ({ options }) => isOn(options?.bremote),
+  neededFields: ({ options }) => [options?.titlefield, options?.desfield],
   members: stepMembers,
   events: stepEvents,
 })

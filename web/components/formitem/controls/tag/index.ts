@@ -8,6 +8,7 @@ export const tag = defineControl({
   oneLine: true,
   component: Tag,
   showsRows: ({ options }) => isOn(options?.fromdatasource),
+  neededFields: ({ options }) => [options?.field],
   // A long text is cut there; it would not make room by itself.
   box: () => ({ maxWidth: '100%' }),
   events: tagEvents,

@@ -1,4 +1,5 @@
 import { isBlank } from '@common/blank'
+import { isOn } from '@common/design'
 import { widgetControl } from '../widget-control'
 import { timelineEvents } from './events'
 
@@ -11,6 +12,7 @@ export const timeline = widgetControl(
   },
   {
     framed: 'group',
+    neededFields: ({ istemplate, options }) => [options?.datefield, !isOn(istemplate) && options?.desfield],
     unset: ({ options }) => (isBlank(options?.datasource) ? '数据源未设置' : undefined),
   },
 )

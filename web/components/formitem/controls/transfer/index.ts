@@ -11,6 +11,7 @@ export const transfer = defineControl({
   value: { record: 'transfermodel' },
   drawsAll: true,
   showsRows: () => true,
+  neededFields: ({ ckey, clabel }) => [ckey, clabel],
   unset: ({ datasource }) => (isBlank(datasource) ? '数据源未设置' : undefined),
   component: lazily(() => import('./Transfer.vue')),
   members: (item) => ({

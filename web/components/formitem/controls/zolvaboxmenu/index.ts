@@ -13,15 +13,20 @@ function lacksOf({ options }: ControlDescriptor): string[] {
   ]
 }
 
-export const zolvaboxmenu = widgetControl({
-  type: 'zolvaboxmenu',
-  view: () => import('@/components/widgets/zolvaboxmenu/ZolvaBoxMenu.vue'),
-  rows: { code: 'options.datasource' },
-  events: boxMenuEvents,
-  unset: (config) => lacksOf(config)[0],
-  start({ config }, { compile }) {
-    config.colors ??= []
-    compile()
-    for (const lack of lacksOf(config)) void alertBox(lack)
+export const zolvaboxmenu = widgetControl(
+  {
+    type: 'zolvaboxmenu',
+    view: () => import('@/components/widgets/zolvaboxmenu/ZolvaBoxMenu.vue'),
+    rows: { code: 'options.datasource' },
+    events: boxMenuEvents,
+    unset: (config) => lacksOf(config)[0],
+    start({ config }, { compile }) {
+      config.colors ??= []
+      compile()
+      for (const lack of lacksOf(config)) void alertBox(lack)
+    },
   },
-})
+  {
+    neededFields: ({ options }) => [options?.labelfield, options?.iconfield],
+  },
+)
