@@ -1,24 +1,20 @@
 import { formatNumber } from '@/lib/format/numbers'
 import { textOf } from '@/lib/format/text'
+import { knownOf } from '@/lib/identity'
 import { inLanguage } from '@/lib/translated-data'
 import type { Row } from '@/components/host'
 import { widgetRows, type Widget } from '../widget'
 
+/** What the click scripts of statistic cards and data texts get. */
 interface FigureEntry {
   title: unknown
   number: unknown
+  /** Of a statistic card. */
+  icon?: string
+  /** Of a data text. */
+  note?: unknown
   /** The row. */
   data: Row
-}
-
-/** What the click script of statistic cards gets. */
-interface StatisticEntry extends FigureEntry {
-  icon: string
-}
-
-/** What the click script of text cards gets. */
-interface TextCard extends FigureEntry {
-  note: unknown
 }
 
 /** What the click script of text blocks gets. */
@@ -31,37 +27,29 @@ interface BlockEntry {
   data: Row
 }
 
-const exampleStatistics: readonly StatisticEntry[] = [
-  { title: '分类统计', number: 7993, icon: 'el-icon-star-on', data: {} },
-  { title: '附件统计', number: 2000, icon: '', data: {} },
-  { title: '文章统计', number: 3000, icon: '', data: {} },
-]
-
-const exampleTexts: readonly TextCard[] = [
-  { title: '分类统计', number: 7993, note: '记录数', data: {} },
-  { title: '附件统计', number: 7993, note: '附件数', data: {} },
-  { title: '文章统计', number: 7993, note: '评论次数', data: {} },
-]
-
-export function statisticsOf(widget: Widget): readonly StatisticEntry[] {
-  if (widget.bdev) return inLanguage(exampleStatistics)
-  const icon = textOf(widget.config.options?.iconfield)
-  return figuresOf(widget).map((entry) => ({ ...entry, icon: textOf(entry.data[icon]) }))
+const exampleFigures: Record<string, readonly FigureEntry[]> = {
+  statistic: [
+    { title: '分类统计', number: 7993, icon: 'el-icon-star-on', data: {} },
+    { title: '附件统计', number: 2000, icon: '', data: {} },
+    { title: '文章统计', number: 3000, icon: '', data: {} },
+  ],
+  datatext: [
+    { title: '分类统计', number: 7993, note: '记录数', data: {} },
+    { title: '附件统计', number: 7993, note: '附件数', data: {} },
+    { title: '文章统计', number: 7993, note: '评论次数', data: {} },
+  ],
 }
 
-export function textCardsOf(widget: Widget): readonly TextCard[] {
-  if (widget.bdev) return inLanguage(exampleTexts)
-  const note = textOf(widget.config.options?.note)
-  return figuresOf(widget).map((entry) => ({ ...entry, note: entry.data[note] }))
-}
-
-function figuresOf(widget: Widget): FigureEntry[] {
-  const { title, number, decimals } = widget.config.options ?? {}
+export function figuresOf(widget: Widget): readonly FigureEntry[] {
+  const { type = '', options = {} } = widget.config
+  if (widget.bdev) return inLanguage(exampleFigures[type] ?? [])
+  const { title, number, decimals, note, iconfield } = options
   return widgetRows(widget).map((row) => {
     const value = row[textOf(number)]
     return {
       title: row[textOf(title)],
       number: typeof value === 'number' ? formatNumber(value, Number(decimals) || 0) : value,
+      ...(type === 'datatext' ? { note: row[textOf(note)] } : { icon: textOf(row[textOf(iconfield)]) }),
       data: row,
     }
   })
@@ -107,14 +95,12 @@ export function blocksOf(widget: Widget): readonly BlockEntry[] {
   }))
 }
 
-const lots = new WeakMap<Widget, number[]>()
+const lotsOf = knownOf((): number[] => [])
 
 /** Any of the design's collection of colours, and at each place the same one after every refresh. */
 export function drawnColour(widget: Widget, place: number): string {
   const { colors } = widget.config
   const colours = Array.isArray(colors) ? (colors as { color?: string }[]) : []
-  const drawn = lots.get(widget) ?? []
-  lots.set(widget, drawn)
-  const lot = (drawn[place] ??= Math.random())
+  const lot = (lotsOf(widget)[place] ??= Math.random())
   return textOf(colours[Math.floor(lot * colours.length)]?.color)
 }

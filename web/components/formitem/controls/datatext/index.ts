@@ -4,7 +4,7 @@ import { drawnByOptions, widgetControl } from '../widget-control'
 export const datatext = drawnByOptions(
   widgetControl({
     type: 'datatext',
-    view: () => import('@/components/widgets/zolvadatatext/DataText.vue'),
+    view: () => import('@/components/widgets/datacards/FigureCards.vue'),
     rows: { code: 'options.datasource', recordFirst: true },
     events: cardEvents,
   }),

@@ -4,7 +4,7 @@ import { cardEvents } from './events'
 export const statistic = drawnByOptions(
   widgetControl({
     type: 'statistic',
-    view: () => import('@/components/widgets/datacards/StatisticCards.vue'),
+    view: () => import('@/components/widgets/datacards/FigureCards.vue'),
     rows: { code: 'options.datasource', recordFirst: true },
     events: cardEvents,
   }),
