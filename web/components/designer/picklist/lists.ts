@@ -16,11 +16,9 @@ interface Found {
 export interface PickListOptions {
   title: string
   /** Gives one of its pages. */
-  ask(filter: string, page: number, size: number): Promise<Found>
-  /** The rows that are asked for at a time. */
-  size: number
-  /** The first answer holds all: who looks for others narrows them down. */
-  isWhole?: boolean
+  ask(filter: string, page: number, size?: number): Promise<Found>
+  /** The rows that are asked for at a time. Without it, the first answer holds all. */
+  size?: number
   /** Any number of rows are ticked, in place of one that is clicked. */
   isSeveral?: boolean
   /** Names the grid; with a key each user keeps an own layout of its columns. */
@@ -29,11 +27,13 @@ export interface PickListOptions {
   cols: readonly (readonly [field: string, label: string, width: number | string])[]
 }
 
-const designed = (operation: PickListName) => async (filter: string, pnum: number, psize: number) => {
-  const { result } = accepted(await callOperation(operation, { psize, pnum, filter }))
-  const found = parseRecord<{ Items?: PickedRow[]; PageCount?: unknown } | null>(result)
-  return { rows: found?.Items ?? [], total: Number(found?.PageCount ?? 0) }
-}
+const designed =
+  (operation: PickListName): PickListOptions['ask'] =>
+  async (filter, pnum, psize = 0) => {
+    const { result } = accepted(await callOperation(operation, { psize, pnum, filter }))
+    const found = parseRecord<{ Items?: PickedRow[]; PageCount?: unknown } | null>(result)
+    return { rows: found?.Items ?? [], total: Number(found?.PageCount ?? 0) }
+  }
 
 export const dataModels: PickListOptions = {
   title: '数据模型选择',
@@ -89,7 +89,6 @@ function listed(reply: OpReply<{ data?: PickedRow[]; count?: number }>): Found {
   return { rows, total: Number(result?.count ?? rows.length) }
 }
 
-/** Page by page. */
 export const people: PickListOptions = {
   title: '人员选择',
   ask: async (cond, page, psize) =>
@@ -103,13 +102,9 @@ export const people: PickListOptions = {
   ],
 }
 
-export const allPeople: PickListOptions = { ...people, size: 100_000, isWhole: true }
-
 export const positions: PickListOptions = {
   title: '职位选择',
   ask: async (filter) => listed(await callOperation('sysrun_getposition', { filter: filter.trim() })),
-  size: 100,
-  isWhole: true,
   isSeveral: true,
   name: 'roletable',
   cols: [
@@ -121,8 +116,6 @@ export const positions: PickListOptions = {
 export const roles: PickListOptions = {
   title: '角色选择',
   ask: async (filter) => listed(await callOperation('sysrun_getgroup', { filter: filter.trim() })),
-  size: 100,
-  isWhole: true,
   isSeveral: true,
   name: 'grouptable',
   cols: [

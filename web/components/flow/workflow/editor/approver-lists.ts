@@ -1,4 +1,4 @@
-import { allPeople, positions, roles, type PickListOptions } from '@/components/designer/picklist/lists'
+import { people, positions, roles, type PickListOptions } from '@/components/designer/picklist/lists'
 
 /** A list of approvers in a node's settings. */
 export interface ApproverList {
@@ -14,7 +14,7 @@ export interface ApproverList {
 
 export const chosenPeople: ApproverList = {
   path: 'data.veryperson',
-  picker: allPeople,
+  picker: people,
   add: '添加人员1',
   isUnique: false,
   empties: 'data.veryrole',
