@@ -62,3 +62,6 @@ export function rowsIn(data: unknown): Row[] {
   if (Array.isArray(data)) return data as Row[]
   return typeof data === 'object' && data !== null && Object.keys(data).length ? [data as Row] : []
 }
+
+/** The rows of a host's data set: those in its record, else those that were loaded beside it. */
+export const dataSetRows = (host: DataHost, code: unknown): Row[] => rowsIn(dataSetOn(host, code))

@@ -4,7 +4,7 @@ import { say } from '@common/sentence'
 import { textOf } from '@/lib/format/text'
 import { toast } from '@/lib/messages'
 import { holdsRow, sourceOf } from '../bodies'
-import { dataSetOn, rowsIn } from '../data-set-at'
+import { dataSetRows } from '../data-set-at'
 import type { Host, Row } from '../host'
 import { referLock } from '../list-query'
 import type { ListResult } from '../lists'
@@ -60,7 +60,7 @@ async function loadedAgain(
     window.toPage(Number(shownpage) || 1, name, undefined, done),
   )
   if (result && !result.bsuc) return undefined
-  const rows = rowsIn(dataSetOn(window, datasource))
+  const rows = dataSetRows(window, datasource)
   return picked.map((pick) => {
     const [same, ...others] = rows.filter((row) => textOf(row[key]) === textOf(pick[key]))
     return same && !others.length ? withEntries(same, pick) : pick
