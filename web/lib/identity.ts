@@ -1,8 +1,10 @@
 import { toRaw } from 'vue'
 
 /** What is known of objects beside what they hold. It is made when somebody first asks, and goes with its object. */
-export function knownOf<Known>(make: (owner: object) => Known): (owner: object) => Known {
-  const known = new WeakMap<object, Known>()
+export function knownOf<Known, Owner extends object = object>(
+  make: (owner: Owner) => Known,
+): (owner: Owner) => Known {
+  const known = new WeakMap<Owner, Known>()
   return (owner) => {
     const raw = toRaw(owner)
     if (!known.has(raw)) known.set(raw, make(owner))

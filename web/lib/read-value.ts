@@ -18,6 +18,7 @@ import { today } from '@/kit/today'
 import { getDate, getDateTime } from './format/dates'
 import { formatNumber } from './format/numbers'
 import { textOf } from './format/text'
+import { knownOf } from './identity'
 import { isChinese } from './translation'
 
 export interface Choice {
@@ -172,12 +173,9 @@ interface Finders extends Record<'shown' | 'stored', Find> {
   withCommas: readonly string[]
   codes: KnownCodes
 }
-const finders = new WeakMap<readonly Choice[], Finders>()
 
 /** Stored values come before the texts that they are shown by, and a text that several are shown by stands for none. */
-function finderOf(choices: readonly Choice[]): Finders {
-  const known = finders.get(choices)
-  if (known) return known
+const finderOf = knownOf((choices: readonly Choice[]): Finders => {
   const byValue = new Map(choices.map((choice) => [textOf(choice.value), choice]))
   const byLabel = new Map<string, Choice | undefined>()
   for (const choice of choices) {
@@ -185,7 +183,7 @@ function finderOf(choices: readonly Choice[]): Finders {
     const isShared = byLabel.has(label) && byLabel.get(label)?.value !== choice.value
     byLabel.set(label, isShared ? undefined : choice)
   }
-  const find: Finders = {
+  return {
     shown: (text) => byLabel.get(text) ?? byValue.get(text),
     stored: (text) => byValue.get(text) ?? byLabel.get(text),
     withCommas: [...byValue.keys(), ...byLabel.keys()]
@@ -193,9 +191,7 @@ function finderOf(choices: readonly Choice[]): Finders {
       .sort((one, other) => other.length - one.length),
     codes: knownCodes(byValue.keys()),
   }
-  finders.set(choices, find)
-  return find
-}
+})
 
 /** A date as a field of this kind holds it. */
 export const storedDate = (date: Date, { kind }: { kind: DateKind | 'time' }): string =>

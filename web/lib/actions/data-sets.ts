@@ -228,7 +228,7 @@ export function withWindow({ params, window }: Pick<Question, 'params' | 'window
   return window && typeof (params ?? {}) === 'object' ? { ...window, ...(params as object | null) } : params
 }
 
-const loadsOf = knownOf((host) => latestByName((host as DataHost).dataRules))
+const loadsOf = knownOf((host: DataHost) => latestByName(host.dataRules))
 
 /** Begins a load of a data set. The host remembers the parameters for the next one. */
 function ask(

@@ -6,6 +6,7 @@ import { readEntered } from '@/components/formitem/item/change'
 import { isOn, optionsOf, type Choice, type FormItem, type ItemState } from '@/components/formitem/item/item'
 import type { Renderers } from '@/components/formitem/renderers'
 import { textBox } from '@/kit/undo-keys'
+import { knownOf } from '@/lib/identity'
 import { toast } from '@/lib/messages'
 import { isUnchosen } from '@/components/host/record/defaults'
 import type { Designer } from '../core/designer'
@@ -100,15 +101,10 @@ const members: Partial<FormItem> & ThisType<FormItem> = {
 }
 
 /** What items have on the canvas, over what those of the designed page have. */
-const prototypes = new WeakMap<Renderers, object>()
-
-function prototypeOf(renderers: Renderers): object {
-  const known = prototypes.get(renderers)
-  if (known) return known
-  const made = Object.create(renderers.itemPrototype, Object.getOwnPropertyDescriptors(members)) as object
-  prototypes.set(renderers, made)
-  return made
-}
+const prototypeOf = knownOf(
+  ({ itemPrototype }: Renderers) =>
+    Object.create(itemPrototype, Object.getOwnPropertyDescriptors(members)) as object,
+)
 
 function bindingOf({ control }: FormItem) {
   return bindings[control.value?.record ?? 'plain']

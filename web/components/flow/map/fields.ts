@@ -1,6 +1,7 @@
 import type { ListedField } from '@common/flow/map'
 import { latest } from '@common/latest'
 import type { Choice } from '@/components/designer/panel/rows'
+import { knownOf } from '@/lib/identity'
 import { accepted, callOperation } from '@/lib/request/operation'
 import { tellFailure } from '@/lib/tell-failure'
 
@@ -10,14 +11,12 @@ export interface FieldKeeper {
   fields?: ListedField[]
 }
 
-const running = new WeakMap<object, ReturnType<typeof latest>>()
+const newestFor = knownOf(() => latest())
 
 /** Loads the fields of the keeper's model. When that fails, the list stays. */
 export async function loadFields(keeper: FieldKeeper): Promise<boolean> {
-  const keepNewest = running.get(keeper) ?? latest()
-  running.set(keeper, keepNewest)
   try {
-    const found = await keepNewest(listedFields(keeper.voucherno ?? ''))
+    const found = await newestFor(keeper)(listedFields(keeper.voucherno ?? ''))
     if (found) keeper.fields = found
     return found !== undefined
   } catch (error) {

@@ -1,9 +1,10 @@
-import { computed, toRaw, type ComputedRef, type CSSProperties } from 'vue'
+import { computed, toRaw, type CSSProperties } from 'vue'
 import { isBlank } from '@common/blank'
 import { twoLineWidth } from '@common/two-lines'
 import { childLists, isOff, type ControlDescriptor } from '@common/design'
 import { withUnit } from '@/kit/design-values'
 import { textWidth } from '@/kit/text-width'
+import { knownOf } from '@/lib/identity'
 import { getLang } from '@/lib/translation'
 import type { Host } from '@/components/host'
 import { isOn, optionsOf, type FormItem } from './item'
@@ -25,20 +26,14 @@ interface Widths {
 /** Where the words would ask for less. */
 const leastWidth = 90
 
-const measured = new WeakMap<Host, ComputedRef<Widths>>()
-
 /** Of the labels of a form: they all stand at one width, so that its inputs do. */
-function widthsIn(host: Host): Widths {
-  const known =
-    measured.get(host) ??
-    computed<Widths>((before) => {
-      const widths = measure(host.controls.list)
-      // Else one changed title would draw all fields anew.
-      return before?.whole === widths.whole && before.narrow === widths.narrow ? before : widths
-    })
-  measured.set(host, known)
-  return known.value
-}
+const widthsIn = knownOf((host: Host) =>
+  computed<Widths>((before) => {
+    const widths = measure(host.controls.list)
+    // Else one changed title would draw all fields anew.
+    return before?.whole === widths.whole && before.narrow === widths.narrow ? before : widths
+  }),
+)
 
 /** Without what a formula may hide: the page would jump each time that it comes and goes. */
 function* lasting(controls: readonly ControlDescriptor[]): Generator<ControlDescriptor> {
@@ -76,6 +71,6 @@ export function labelWidths(item: FormItem): CSSProperties {
   if (!title) return all('0px')
   const designed = withUnit(labelwidth) || withUnit(item.form.controls.form.labelWidth)
   if (designed) return all(designed)
-  const { whole, narrow } = widthsIn(item.form)
+  const { whole, narrow } = widthsIn(item.form).value
   return { '--label-width': `${whole}px`, '--label-narrow': `${narrow}px` }
 }

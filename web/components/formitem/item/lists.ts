@@ -2,6 +2,7 @@ import { latest } from '@common/latest'
 import { parseRecord } from '@common/record-text'
 import { fieldOf } from '@common/fields/field'
 import { codesIn, knownCodes, valuesIn } from '@common/values-in'
+import { knownOf } from '@/lib/identity'
 import { tellFailure } from '@/lib/tell-failure'
 import { getLang } from '@/lib/translation'
 import type { Row } from '@/components/host'
@@ -52,7 +53,7 @@ function formerChoices(item: FormItem, offered: readonly Choice[]): Choice[] {
   })
 }
 
-const searches = new WeakMap<object, ReturnType<typeof latest>>()
+const searchesOf = knownOf(() => latest())
 
 export const lists: ItemLists & ThisType<FormItem> = {
   get itemdata() {
@@ -91,9 +92,7 @@ export const lists: ItemLists & ThisType<FormItem> = {
   /** An older question's answer is dropped. */
   async selectSearch(query) {
     const script = methodOf(this, `select_${this.config.key ?? ''}_search`)
-    const newest = searches.get(this.given) ?? latest()
-    searches.set(this.given, newest)
-    const run = newest.start()
+    const run = searchesOf(this.given).start()
     this.isSearching = true
     try {
       const rows = readRows(await script?.(query))

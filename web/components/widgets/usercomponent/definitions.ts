@@ -3,11 +3,12 @@ import { asText } from '@common/heard'
 import { say } from '@common/sentence'
 import type { ComponentDefinition } from '@common/wire/user-component'
 import { loadTemplate } from '@/kit/templates'
+import { knownOf } from '@/lib/identity'
 import { accepted, callOperation } from '@/lib/request/operation'
 import type { Host } from '@/components/host'
 
 /** The stored texts that a host has asked for, by id and `objkey`: a new `objkey` reads the definition again. */
-const asked = new WeakMap<object, Map<string, Promise<string>>>()
+const askedBy = knownOf(() => new Map<string, Promise<string>>())
 
 /** The definition of a user component; each caller gets a copy of its own. */
 export async function definitionOf(
@@ -16,8 +17,7 @@ export async function definitionOf(
 ): Promise<ComponentDefinition> {
   const id = String(config.formid ?? '')
   const key = `${id} ${String(config.objkey)}`
-  const texts = (host && asked.get(host)) ?? new Map<string, Promise<string>>()
-  if (host) asked.set(host, texts)
+  const texts = askedBy(host ?? {})
   const text = texts.get(key) ?? askFor(id)
   texts.set(key, text)
   text.catch(() => texts.delete(key))

@@ -1,4 +1,5 @@
-import { computed, ref, toRaw, type Ref, type WritableComputedRef } from 'vue'
+import { computed, ref, type Ref, type WritableComputedRef } from 'vue'
+import { knownOf } from '@/lib/identity'
 import type { FileEntry } from './entries'
 import type { Upload } from './upload'
 
@@ -11,11 +12,10 @@ interface Stored {
 const nothing = (): Stored => ({ key: '', files: [] })
 
 /** By the record's host or the line, and then by the code of the class. */
-const classes = new WeakMap<object, Map<string, Ref<Stored>>>()
+const classesOf = knownOf(() => new Map<string, Ref<Stored>>())
 
 function storedOfClass(owner: object, classCode: string): Ref<Stored> {
-  const known = classes.get(toRaw(owner)) ?? new Map<string, Ref<Stored>>()
-  classes.set(toRaw(owner), known)
+  const known = classesOf(owner)
   const stored = known.get(classCode) ?? ref(nothing())
   known.set(classCode, stored)
   return stored

@@ -1,10 +1,10 @@
-import { toRaw } from 'vue'
 import type { ControlDescriptor } from '@common/design'
+import { knownOf } from '@/lib/identity'
 import type { AttachmentRule, Host } from '@/components/host'
 import { readSettings } from './settings'
 
 /** What each of the controls on the page demands that share a rule. */
-const demands = new WeakMap<object, Set<{ notempty: boolean }>>()
+const demandsOf = knownOf(() => new Set<{ notempty: boolean }>())
 
 /**
  * Tells the host what a save demands of an upload control. Controls of one class show the same files, so they share a rule.
@@ -18,10 +18,10 @@ export function enterRule(host: Host, config: ControlDescriptor): () => void {
   const rules = (isClass ? host.attachment : host.headattachment) as Record<string, AttachmentRule>
   if (!Object.hasOwn(rules, name)) rules[name] = { notempty, ...(isClass && { data: [] }), title }
   const rule = rules[name] as AttachmentRule
-  const all = demands.get(toRaw(rule)) ?? new Set()
+  const all = demandsOf(rule)
   if (notempty || !all.size) Object.assign(rule, { notempty, title })
   const own = { notempty }
-  demands.set(toRaw(rule), all.add(own))
+  all.add(own)
   return () => {
     // Nobody can fill what is not there.
     all.delete(own)
