@@ -27,10 +27,10 @@ const number = termOf('number')
 const text = termOf('text')
 
 const asNumber = (term: Term): Term => (term.type === 'number' ? term : number`cast(${term} as numeric)`)
-const asText = (term: Term): Term => (term.type === 'text' ? term : text`printf('%.15g', ${term})`)
 /** Without the traces of binary arithmetic. */
 const exact = (term: Term): Term => (term.type === 'number' ? number`round(${term}, 8)` : term)
-const isTrue = (term: Term): Term => (term.type === 'number' ? term : number`${term} <> ''`)
+const asText = (term: Term): Term => (term.type === 'text' ? term : text`printf('%.15g', ${exact(term)})`)
+const isTrue = (term: Term): Term => (term.type === 'number' ? exact(term) : number`${term} <> ''`)
 
 function choose(condition: Term, yes: Term, no: Term): Term {
   if (yes.type === no.type) return termOf(yes.type)`iif(${isTrue(condition)}, ${yes}, ${no})`
@@ -41,10 +41,10 @@ type Join = (left: Term, right: Term) => Term
 
 const compare =
   (join: Join): Join =>
-  (left, right) =>
-    left.type === right.type
-      ? join(exact(left), exact(right))
-      : join(exact(asNumber(left)), exact(asNumber(right)))
+  (left, right) => {
+    const read = left.type === right.type ? exact : (term: Term) => exact(asNumber(term))
+    return join(read(left), read(right))
+  }
 const isSame = compare((left, right) => number`${left} = ${right}`)
 const isOther = compare((left, right) => number`${left} <> ${right}`)
 

@@ -40,6 +40,7 @@ const params: RuleParameter[] = [
     ['半数', '销售订单.idiscount / 2'],
     ['说明', "销售订单.cmemo || (params.总价 > 1 ? '大' : '小') + Math.round(params.总价 * 10)"],
     ['核对', "(params.最贵 + 0.1 == 0.3 ? '平' : '差') + Math.ceil(params.最贵 * 3 * 10)"],
+    ['差额说明', "(params.最贵 + 0.1 - 0.3 || '平') + (params.最贵 + 0.1 - 0.3)"],
   ].map(([paraname, paravalue]): RuleParameter => ({ paraname, paravalue, paratype: 'expression' })),
 ]
 
@@ -95,6 +96,7 @@ it.each<[isKept: boolean, condition: string, conclusion: string, head?: object]>
   [true, '', '半数 = 4.5'],
   [true, '', '说明 = 小3'],
   [true, '', '核对 = 平6'],
+  [true, '', '差额说明 = 平0'],
   [false, '说明 = 合同', '上限 = 1', { cmemo: '合同' }],
 ])(
   'a record is saved (%s) where "%s" demands "%s" of it',
