@@ -10,7 +10,7 @@ import { checkDesignerSql } from '../rights/designer-sql'
 import type { Caller } from '../rights/forms'
 import { openTo, recordsAlone } from '../rights/readable'
 import { amongOthers, checkedQuery } from '../rules/queries'
-import { faultsOf } from '../rules/rules'
+import { faultsOf, nodeName } from '../rules/rules'
 
 /**
  * Refuses queries over records that are closed to whoever writes them: what a rule refuses would give these away. Everybody
@@ -34,7 +34,7 @@ export async function checkRuleFlow(caller: Caller, flow: RuleFlow, model: DataM
   if (!flow.nodeList.length) refuse('规则流程中没有节点')
   const onCycles = nodesOnCycles(flow)
   const cyclic = flow.nodeList.find(({ id }) => onCycles.has(id))
-  if (cyclic) refuse(say`${say`节点[${cyclic.meta.title ?? cyclic.meta.name ?? ''}]`}存在重复连线`)
+  if (cyclic) refuse(say`${nodeName(cyclic)}存在重复连线`)
   const { idle, doubts } = await faultsOf(caller, flow, model)
   const faults = [...idle, ...doubts]
   if (faults.length) refuse(oneAfterAnother(faults))

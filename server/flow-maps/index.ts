@@ -6,6 +6,7 @@ import { tableOf } from '../company/model'
 import type { Db } from '../core/database'
 import { bare, operation, rawText, refuse, reply, required, text } from '../core/operation'
 import { mayUse } from '../core/rights'
+import { Refused } from '../core/refusal'
 import { oneAfterAnother } from '../core/said'
 import { saveShared, stamped } from '../core/stamps'
 import { readLongFlow, sentGraph } from '../flows/flow'
@@ -41,11 +42,11 @@ const undrawn = '{"nodeList":[],"linkList":[]}'
 /** Whoever mends these reads the next ones. */
 const mostTold = 20
 
+const noticeWith = (said: Words) => ({ notice: String(said), said })
+
 /** What a designer has to know of a flow although it is stored. */
-async function noticeOf(caller: Caller, flow: StoredFlow, graph: string) {
-  const said = await (flow.kind === 'map' ? saidOfMap : saidOfRules)(caller, flow, graph || undrawn)
-  return { notice: String(said), said }
-}
+const noticeOf = async (caller: Caller, flow: StoredFlow, graph: string) =>
+  noticeWith(await (flow.kind === 'map' ? saidOfMap : saidOfRules)(caller, flow, graph || undrawn))
 
 async function saidOfMap({ db }: Caller, _: StoredFlow, graph: string): Promise<Words> {
   const faults = await mapFaults(db, await readLongFlow<FlowMap>(graph))
@@ -110,7 +111,11 @@ export const flowMapOperations = [
         cvoucherno: model,
         cvouchername: companyOf(context.db).models.get(model)?.title,
       }
-      const notice = await noticeOf(context, flow, graph)
+      // Whoever is to mend a query that fails has to see it.
+      const notice = await noticeOf(context, flow, graph).catch((error: unknown) => {
+        if (error instanceof Refused) return noticeWith(error.reason)
+        throw error
+      })
       return reply({ result: { cflowdata: graph, ...named }, stamp: String(stamp), ...notice })
     },
   ),

@@ -35,8 +35,6 @@ interface Run {
   open: Map<string, Question>
   /** Whether it goes on to its next records before they are answered. */
   looksAhead: boolean
-  /** Whether it has to wait for an answer before that. */
-  isHeld: boolean
   /** Whether it has checked a record by others of its model. */
   readsOwn: boolean
 }
@@ -56,14 +54,14 @@ export function findsRow(question: Question): boolean {
   if (answer instanceof Fault) throw answer
   if (answer !== undefined) return answer
   run.open.set(question.name, question)
-  run.isHeld ||= question.readsOwn || !run.looksAhead
   return true
 }
 
 /** Checks a record. All that has to be asked about it is asked in one go, before anybody hears of the result. */
 export function withAnswers<Result>(check: () => Result): Result {
   const result = check()
-  if (found.getStore()?.isHeld) throw new Unanswered()
+  const { looksAhead, readsOwn } = found.getStore() ?? {}
+  if (readsOwn || !looksAhead) checkAnswers()
   return result
 }
 
@@ -139,7 +137,7 @@ export async function withQueries<Result>(
   for (;;) {
     const open = new Map<string, Question>()
     try {
-      return await found.run({ ...known, open, isHeld: false, readsOwn: false }, work)
+      return await found.run({ ...known, open, readsOwn: false }, work)
     } catch (error) {
       if (!(error instanceof Unanswered)) throw error
       for (const [question, answer] of await answersTo(caller, open.values()))

@@ -235,7 +235,32 @@ it('a look-up among records of its own model finds the record itself, and those 
   expect(result).toMatchObject([{ ccontact: '丙', cerror_msg: '不符合业务规则“有效”' }])
 })
 
-it('no query tells its designer of records that are closed to them', async () => {
+it('a designer reads how many of the last records a query refuses, and opens one that fails', async () => {
+  const notice = async (sql: string) =>
+    (await draw(nodeOf('sqlvalidate', { rules: [{ linktype: 'sql', sql }] }))).notice
+  const [last = '', other = ''] = db
+    .all<{ keyid: string }>('select keyid from vo_order order by rowid desc limit 2')
+    .map(({ keyid }) => keyid)
+  db.run('update vo_order set ccontact = keyid, cmemo = iif(keyid = ?1, ?2, keyid)', last, other)
+  // The other one has the same memo, and doesn't count against itself.
+  const isFree = "select 1 where not exists (select 1 from vo_order where ccontact = '{cmemo}')"
+  expect(await notice(isFree)).toBe('最近的 20 张单据中有 1 张不符合节点[规则]')
+
+  db.run("update vo_order set cmemo = ''")
+  expect(await notice("select 1 where '{cmemo}' = '' or json('{cmemo}')")).toBe('')
+  db.run("update vo_order set cmemo = 'no json' where keyid = ?", last)
+  const opened = await call('sheji', 'sysrun_getruleflow', { flowcode: 'order_rules' })
+  expect(opened).toMatchObject({ bsuc: true, notice: expect.stringContaining('无法检查') as string })
+})
+
+it('no rule tells its designer of records that are closed to them', async () => {
+  const order = companyOf(db).models.get('order') ?? {}
+  onTestFinished(() => void Object.assign(order, { rights: undefined }))
+  Object.assign(order, { rights: 'admin' })
+  const rules = [{ validates: [line('折扣 > 1000')] }]
+  expect((await draw(nodeOf('vovalidate', { params, rules }))).notice).toBe('')
+  Object.assign(order, { rights: undefined })
+
   const product = companyOf(db).models.get('product') ?? {}
   onTestFinished(() => void Object.assign(product, { rights: undefined }))
   Object.assign(product, { rights: 'admin' })

@@ -2,14 +2,15 @@ import { faultIn } from '../../common/fault'
 import type { RuleFlow, RuleNode } from '../../common/flow/rules'
 import { say, type Sentence, type Words } from '../../common/sentence'
 import { companyOf } from '../company/company'
-import { tableOf, type DataModel } from '../company/model'
+import type { DataModel } from '../company/model'
 import type { Db } from '../core/database'
 import { refuse } from '../core/operation'
 import type { Caller } from '../rights/forms'
+import { lastRecords } from '../rights/last-records'
 import { checkQueryCompares } from '../form-words/compared-names'
 import { yieldToOthers } from '../core/pace'
 import { oneAfterAnother } from '../core/said'
-import { checkAnswers, withAnswers, withQueries } from './queries'
+import { withAnswers, withQueries } from './queries'
 import { nodeReader } from './read-node'
 
 /** By model. */
@@ -31,18 +32,31 @@ function storedNodes(db: Db): Nodes {
 }
 
 /**
- * Refuses a record, as it is stored by now, that breaks a rule of its model. A node that can't be run says nothing: its
- * designer reads that at saving it, and nobody else could help it.
+ * What a record, as it is stored by now, breaks at each node. A node that can't be run says nothing: its designer reads that
+ * at saving it, and nobody else could help it.
  */
+function brokenBy(db: Db, model: DataModel, nodes: readonly RuleNode[], key: string): Map<RuleNode, Words[]> {
+  const read = nodeReader(db, model)
+  const broken = new Map<RuleNode, Words[]>()
+  const check = (node: RuleNode) => {
+    const told = read(node)(key)
+    if (told.length) broken.set(node, told)
+  }
+  withAnswers(() => nodes.forEach((node) => faultIn(() => check(node))))
+  return broken
+}
+
+/** Refuses a record that breaks a rule of its model. */
 export function checkRules(db: Db, { code }: Pick<DataModel, 'code'>, key: string): void {
   const nodes = storedNodes(db).get(code)
   const model = companyOf(db).models.get(code)
   if (!nodes || !model) return
-  const read = nodeReader(db, model)
-  const broken: Words[] = []
-  withAnswers(() => nodes.forEach((node) => faultIn(() => broken.push(...read(node)(key)))))
-  if (broken.length) refuse(oneAfterAnother(broken))
+  const broken = brokenBy(db, model, nodes, key)
+  if (broken.size) refuse(oneAfterAnother([...broken.values()].flat()))
 }
+
+/** As its designer knows it. */
+export const nodeName = ({ meta: { title, name = '' } }: RuleNode): Sentence => say`节点[${title ?? name}]`
 
 /** What the designer of rules should know of them, node by node. */
 export interface RuleFaults {
@@ -60,7 +74,7 @@ export async function faultsOf(
   const found: RuleFaults = { idle: [], doubts: [] }
   for (const node of nodeList) {
     await yieldToOthers()
-    const at = say`节点[${node.meta.title ?? node.meta.name ?? ''}]`
+    const at = nodeName(node)
     const doubts = new Map<string, Words>()
     const read = nodeReader(caller.db, model, (doubt) => void doubts.set(String(doubt), doubt))
     // No record has this key.
@@ -73,7 +87,8 @@ export async function faultsOf(
   return found
 }
 
-const mostTried = 20
+/** In milliseconds. Whoever opens rules whose queries take long waits for this, too. */
+const longestTrial = 3000
 
 /** Nodes that refuse such records as there are: whoever saves or submits the next ones would be stopped. */
 export async function strictNodes(
@@ -81,25 +96,18 @@ export async function strictNodes(
   { nodeList }: RuleFlow,
   model: DataModel,
 ): Promise<Sentence[]> {
-  const { db } = caller
-  const keys = db
-    .all<{ key: string }>(`select keyid as key from ${tableOf(model)} order by rowid desc limit ${mostTried}`)
-    .map(({ key }) => key)
-  const strict: Sentence[] = []
-  for (const node of nodeList) {
+  const end = performance.now() + longestTrial
+  const refused = new Map<RuleNode, number>()
+  let tried = 0
+  for (const { key } of lastRecords(caller, model)) {
+    if (performance.now() > end) break
+    tried++
     await yieldToOthers()
-    let refused = 0
-    const count = () => {
-      const check = nodeReader(db, model)(node)
-      refused = keys.filter((key) => check(key).length).length
-      checkAnswers()
-    }
-    // What can't be run refuses nobody.
-    const fault = await withQueries(caller, () => faultIn(count), new Map())
-    if (!fault && refused)
-      strict.push(
-        say`最近的 ${keys.length} 张单据中有 ${refused} 张不符合节点[${node.meta.title ?? node.meta.name ?? ''}]`,
-      )
+    const broken = await withQueries(caller, () => brokenBy(caller.db, model, nodeList, key))
+    for (const node of broken.keys()) refused.set(node, (refused.get(node) ?? 0) + 1)
   }
-  return strict
+  return Array.from(
+    refused,
+    ([node, count]) => say`最近的 ${tried} 张单据中有 ${count} 张不符合${nodeName(node)}`,
+  )
 }
