@@ -610,7 +610,7 @@ const refusals: [message: string, nodes: Record<string, Node>][] = [
         'sqlin',
         '',
         {
-          ...values("'¥7' as n", "'￥1,200'", "'5元'", "'$30'", "'8 美元'", '9')[2],
+          ...values("'¥7元' as n", "'￥1，200'", "'5元'", "'$30'", "'8 美元'", "'1E+05'", '9')[2],
           fields: [field('n', { dbtype: 'number' })],
         },
       ],

@@ -3,7 +3,8 @@ import { isBlank, isDash, isEmptyText } from '../../common/blank'
 import { dateOfCell } from '../../common/cell-content'
 import type { WashRule } from '../../common/etl/process'
 import { inOrder } from '../../common/etl/sources'
-import { halfWidth } from '../../common/half-width'
+import { foldCase } from '../../common/fold-case'
+import { halfWidth, halfWidthFigures } from '../../common/half-width'
 import { numberFault, typeAfter, typeOfPattern } from '../../common/etl/wash-types'
 import { isTwoDates, orderFinder } from '../../common/read-date'
 import { readNumber } from '../../common/read-number'
@@ -157,8 +158,10 @@ function remembered<Value, Result>(work: (value: Value) => Result): (value: Valu
 }
 
 /** What stands beside a number: "12元" and "￥12" are in one currency. */
-const unitIn = (text: string): string =>
-  text.replace(/[\p{N}\s.,'()（）+\u2212%‰-]/gu, '').replace(/^(￥|元)$/, '¥')
+function unitIn(text: string): string {
+  const unit = halfWidthFigures(text).replace(/(?<=\d)e(?=[+-]?\d)|[\d\s.,()+\u2212%‰-]/gi, '')
+  return foldCase(unit).replace(/^([¥￥]元?|元)$/, '¥')
+}
 
 /** What each rule does to the columns, and then to each row. Inputs have "number" for themselves. */
 const rules: Record<string, (columns: WashedColumns, rule: WashRule) => Change | Change[]> = {
