@@ -68,7 +68,7 @@ interface Parameter {
 const aggregates: Partial<Record<string, (column: string) => string>> = {
   // Without the traces of binary arithmetic.
   sum: (column) => `round(total(${column}), 8)`,
-  avg: (column) => `avg(${column})`,
+  avg: (column) => `round(avg(${column}), 8)`,
   // Missing dates and texts come before all others.
   max: (column) => `max(${column})`,
   min: (column) => `min(nullif(${column}, ''))`,
@@ -141,11 +141,11 @@ const isWritten = ({ field, value }: RuleLine) => Boolean(field || value)
 
 /** The line as conditions read it. Rows begin with a bare "=". */
 function readLine(line: RuleLine): ConditionRow {
-  const { field, compare = '', value = '' } = line
+  const { field = '', compare = '', value = '' } = line
   if (!field) refuse(say`“${typed(value)}”前没有选择参数`)
   const template = compare === '=' ? "='*'" : compare
   const { comparison } = findComparison(template) ?? refuse(say`比较方式[${compare}]无法识别`)
-  if (!value.trim() && !/^!?=$/.test(comparison)) refuse(say`[${typed(field ?? '')}]没有填写要比较的值`)
+  if (!value.trim() && !/^!?=$/.test(comparison)) refuse(say`[${typed(field)}]没有填写要比较的值`)
   return { ...line, compare: template }
 }
 

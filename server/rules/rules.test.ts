@@ -33,6 +33,7 @@ const params: RuleParameter[] = [
   { paraname: '交货', paratype: 'head', field: 'ddelivery' },
   { paraname: '备注', paratype: 'head', field: 'cmemo' },
   { paraname: '总价', paratype: 'sum', tabtext: '订单明细', field: 'iprice' },
+  { paraname: '均价', paratype: 'avg', tabtext: '订单明细', field: 'iprice' },
   { paraname: '最贵', paratype: 'max', tabtext: '订单明细', field: 'iprice' },
   { paraname: '上限', paratype: '', dbtype: 'number', paravalue: '1,000' },
   ...[
@@ -89,6 +90,7 @@ it.each<[isKept: boolean, condition: string, conclusion: string, head?: object]>
   [false, '付款 = monthly', '备注 has 合同'],
   [true, '付款 = monthly', '备注 has 合同', { cmemo: '见合同' }],
   [true, '', '总价 <= 0.3'],
+  [true, '', '均价 = 0.15'],
   [false, '', '最贵 > 0.2'],
   [true, '', '上限 = 1000'],
   [true, '', '应付 = 2.8'],
