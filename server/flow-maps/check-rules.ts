@@ -29,7 +29,7 @@ export async function checkBeforeSave(caller: Caller, flow: RuleFlow, model: Dat
   }
 }
 
-/** Refuses rules that can't be run, and names the nodes. */
+/** Refuses rules that can't be run, or hardly as they were meant, and names the nodes. */
 export async function checkRuleFlow(caller: Caller, flow: RuleFlow, model: DataModel): Promise<void> {
   if (!flow.nodeList.length) refuse('规则流程中没有节点')
   const onCycles = nodesOnCycles(flow)

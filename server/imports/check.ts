@@ -7,6 +7,7 @@ import {
   typedCell,
   type CellContent,
 } from '../../common/cell-content'
+import { faultIn } from '../../common/fault'
 import { foldCase } from '../../common/fold-case'
 import { withinBounds, type InputLimits } from '../../common/input-limits'
 import { isPartOfDay, isTwoDates, keptDay, orderFinder } from '../../common/read-date'
@@ -193,13 +194,7 @@ function takeValue(row: ImportRow, field: ImportField): Words | undefined {
   const fault = cellFault(field, row[name])
   if (fault) return fault
   if (unread) return say`“${title}”的选项无法读取：${unread}`
-  try {
-    row[name] = readValue(field, row[name])
-    return limitFault(field, row[name])
-  } catch (error) {
-    if (error instanceof Refused) return error.reason
-    throw error
-  }
+  return faultIn(() => (row[name] = readValue(field, row[name]))) ?? limitFault(field, row[name])
 }
 
 /** Why a cell stands for no value. */
@@ -398,12 +393,9 @@ function isSame(field: ImportField, given: unknown, held: unknown): boolean {
     const text = String(readValue(field, value))
     return isChosen ? text.split(',').sort().join() : text
   }
-  try {
-    return read(given) === (isEmptyText(held) ? '' : read(held))
-  } catch (error) {
-    if (error instanceof Refused) return true
-    throw error
-  }
+  let isEqual = true
+  faultIn(() => (isEqual = read(given) === (isEmptyText(held) ? '' : read(held))))
+  return isEqual
 }
 
 /** A value is fine when one of the forms takes it. */
