@@ -6,12 +6,12 @@ import { columnsNaming, laterNames } from '../form-words/naming-columns'
 
 /** A page or a draft may have been filled in before somebody got another name, and nobody is called like that any more. */
 export function renewNames(db: Db, model: DataModel, key: string, { head, bodies }: RecordFromClient): void {
-  const known = db.all<{ former: string }>('select distinct former from former_names')
-  if (!known.length) return
-  const values = [head, ...Object.values(bodies).flat()].flatMap((row) => Object.values(row ?? {}))
-  // A field may name several people.
-  const received = new Set(values.flatMap((value) => String(value).split(',')))
-  const former = known.filter((one) => received.has(one.former))
+  const received = [head, ...Object.values(bodies).flat()].flatMap((row) => Object.values(row ?? {}))
+  // A field may name several people, joined by ",".
+  const former = db.all<{ former: string }>(
+    "select distinct former from former_names where instr(?, ',' || former || ',')",
+    `,${received.join()},`,
+  )
   if (!former.length) return
   for (const kind of ['people', 'departments'] as const) {
     const isInUse = (name: string) => db.one(`select 1 from ${kind} where name = ?`, name) !== undefined

@@ -14,6 +14,7 @@ const people: Person[] = [
   { code: 'may', name: 'May', department: 'D2' },
   { code: 'joe', name: 'Joe', department: 'D2' },
   { code: 'zoe', name: 'Zoe', department: 'D1' },
+  { code: 'kim', name: 'Kim, Su', department: 'D1' },
 ]
 
 it('records name people and departments as they are called now, and nobody else', async () => {
@@ -76,7 +77,13 @@ it('records name people and departments as they are called now, and nobody else'
   first.close()
 
   // Joe gets the name that May had.
-  const names: Record<string, string> = { ann: 'Ann Berg', may: 'May "Li"', joe: 'May', zoe: "Zoe O'Kim" }
+  const names: Record<string, string> = {
+    ann: 'Ann Berg',
+    may: 'May "Li"',
+    joe: 'May',
+    zoe: "Zoe O'Kim",
+    kim: 'Lee, Su',
+  }
   company.write({
     'company/people.json': people.map((person) => ({ ...person, name: names[person.code] ?? person.name })),
     'company/departments.json': [
@@ -91,7 +98,7 @@ it('records name people and departments as they are called now, and nobody else'
   const makers = valuesOfModel({ db, user: guest }, model)('', 'maker') ?? expect.unreachable()
   expect(storedConstant(db, makers, 'Zoe')).toBe("Zoe O'Kim")
   // From a page that was open meanwhile, and from a draft.
-  const drafted = { no: '8', seller: 'joe,zoe', seller_name: 'May,Zoe', month: 'Zoe' }
+  const drafted = { no: '8', maker: 'Kim, Su', seller: 'joe,zoe', seller_name: 'May,Zoe', month: 'Zoe' }
   for (const head of [{ keyid: '4', maker: 'Zoe', month: 'June' }, drafted])
     saveRecord(
       db,
@@ -113,7 +120,7 @@ it('records name people and departments as they are called now, and nobody else'
     },
     { no: '6', dept: 'Trade', maker: 'May "Li"', seller_name: 'Ann Lee,Ann Lee', month: 'May' },
     { no: '7', dept: 'Trade', maker: 'May', seller_name: 'May "Li",Ann Berg,May', month: 'May' },
-    { no: '8', dept: '', maker: '', seller_name: "May,Zoe O'Kim", month: 'Zoe' },
+    { no: '8', dept: '', maker: 'Lee, Su', seller_name: "May,Zoe O'Kim", month: 'Zoe' },
   ])
   expect(db.all('select by_name from vo_bill')).toEqual([{ by_name: 'Ann Berg' }])
   expect(db.all('select who from vb_helpers order by linekey')).toEqual(
