@@ -22,10 +22,10 @@ export interface Question {
   read: (caller: Caller) => Query | Promise<Query | Fault>
 }
 
-/** What its query has found: whether there is a row, or why it can't be run. */
-type Answered = [Question, boolean | Fault]
-/** By question. */
-export type Answers = Map<string, Answered[1]>
+/** Whether there is a row, or why the query can't be run. */
+type Answer = boolean | Fault
+/** By the names of the questions. */
+export type Answers = Map<string, Answer>
 
 interface Run {
   /** Holds for this work alone, whose records change it. */
@@ -147,8 +147,8 @@ export async function withQueries<Result>(
 }
 
 /** Those that differ by their values alone are asked in one go. */
-async function answersTo(caller: Caller, questions: Iterable<Question>): Promise<Answered[]> {
-  const answered: Answered[] = []
+async function answersTo(caller: Caller, questions: Iterable<Question>): Promise<[Question, Answer][]> {
+  const answered: [Question, Answer][] = []
   const asked = new Map<string, { question: Question; values: SqlValue[] }[]>()
   for (const question of questions) {
     const query = await question.read(caller)

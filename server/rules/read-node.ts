@@ -269,7 +269,7 @@ function lookupOf(
     const isAmongOthers = findsRow({
       title,
       readsOwn: other === model,
-      name: JSON.stringify([records, where]),
+      name: JSON.stringify([records, lines, Object.values(values).map((value) => value !== key && value)]),
       read: () => ({
         text: `select 1 from (${records}) where ${where.text} and record <> ?`,
         values: [...where.values, key],

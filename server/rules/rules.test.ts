@@ -226,6 +226,11 @@ it('all that a record is checked by is asked before it is stored again', async (
   transaction.mockRestore()
 })
 
+it('a look-up may ask for the key of a record that is new', async () => {
+  await draw(lookup('customer', 'caddress has keyid'))
+  expect((await save({})).msg).toBe('不符合业务规则“有效”')
+})
+
 it('a look-up among records of its own model finds the record itself, and those before it in an import', async () => {
   await draw(lookup('order', 'ccontact = cmemo'))
   const rows = ['甲 甲', '乙 甲', '丙 丁'].map((text, at) => {
