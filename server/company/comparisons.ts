@@ -15,6 +15,8 @@ const opening = /^(\(|case)$/
 const closing = /^(\)|end)$/
 /** Each gives back one of the values that it gets. */
 const choosing = /^(case|(coalesce|ifnull|iif|max|min|nullif)\(\))$/
+/** Each gives an amount with decimals for one that has some. */
+const keepingDecimals = /^(case|(abs|avg|coalesce|ifnull|iif|lag|lead|max|min|nullif|round|sum|total)\(\))$/
 
 /** In quotes a parameter stands for itself, too. */
 const text = /^'(?![:@{][^{}']+\}?'$)/
@@ -34,13 +36,13 @@ const signs: [word: RegExp, isNumber: boolean][] = [
 const mostSteps = 1_000_000
 
 /** The words that tell what an expression gives: arguments do where a function gives one of them back. */
-function givingWords(expression: string[]): string[] {
+function givingWords(expression: string[], telling = choosing): string[] {
   /** How many brackets are open within the call whose arguments tell nothing. */
   let hidden = 0
   return expression.filter((word, at) => {
     const isHidden = hidden > 0
     const call = expression[at - 1] ?? ''
-    if (word === '(' && (isHidden || (call.endsWith('()') && !choosing.test(call)))) hidden++
+    if (word === '(' && (isHidden || (call.endsWith('()') && !telling.test(call)))) hidden++
     if (word === ')' && isHidden) hidden--
     return !isHidden
   })
@@ -52,8 +54,11 @@ const isName = (word: string) =>
 
 const unquoted = (name: string) => name.replace(/^["`[](.+).$/s, '$1')
 
-/** Tells of places among a statement's tokens what a value there meets. The fields are those of the records that it reads. */
-export function comparisonsIn(tokens: string[], fields: ModelField[] = []) {
+/**
+ * Tells of places among a statement's tokens what a value there meets. The fields are those of the records that it reads, and
+ * other databases have `amounts`.
+ */
+export function comparisonsIn(tokens: string[], fields: ModelField[] = [], amounts: readonly string[] = []) {
   const words = wordsOf(tokens)
   const word = (at: number) => words[at] ?? ';'
   const { partners, around } = bracketsIn(words)
@@ -161,6 +166,16 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = []) {
   }
   const isNumberName = namesSuch(isNumber)
   const isAmountName = namesSuch(isAmount)
+  const hasDecimalsName = namesSuch(hasDecimals)
+
+  const numbers = fields.filter(({ type }) => type === 'number').map(({ name }) => name)
+  const decimals = new Set([...numbers, ...amounts].map((name) => name.toLowerCase()))
+  /** Whether an expression is made of amounts that may have decimals, though many have none. */
+  function hasDecimals(expression: string[]): boolean {
+    return givingWords(expression, keepingDecimals).some(
+      (each) => isName(each) && (decimals.has(unquoted(each)) || hasDecimalsName(each)),
+    )
+  }
 
   /** Whether an expression gives what is computed of amounts, and never a text. */
   function isAmount(expression: string[]): boolean {
@@ -172,7 +187,7 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = []) {
       /^[-+*/%]$/.test(each)
         ? !/^[-+]\d+$/.test(each + (own[at + 1] ?? '')) &&
           /^(?!select$|distinct$)[\p{L}\p{N}_"`\])?]/u.test(own[at - 1] ?? '')
-        : /^(avg|sum|total)\(\)$/.test(each) || isAmountName(each),
+        : /^(abs|avg|sum|total)\(\)$/.test(each) || isAmountName(each),
     )
   }
 
@@ -246,6 +261,10 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = []) {
         isAmount(start, end) {
           look(end - start)
           return isAmount(words.slice(start, end))
+        },
+        hasDecimals(start, end) {
+          look(end - start)
+          return hasDecimals(words.slice(start, end))
         },
         isText: (start, end) => givingWords(words.slice(start, end)).some((each) => text.test(each)),
         isNoNumber,

@@ -53,6 +53,18 @@ it.each([
     'select code from orders where total * 2 between (select min(n) from cards where n > 0 and n < 9) and total + 3',
     'B',
   ],
+  ['select code from orders where abs(total - net * 0.6) > 0', 'B,C'],
+  // The whole amount among them is kept as a whole number, as months are.
+  [
+    `with s as (select code, sum(total) as sum from orders group by code)
+     select sum / 2 as a, sum * 10 / count(*) as b, (11 + 2) / 3 as quarter from s group by code`,
+    '0.15,3,4,1.1,22,4,2.5,50,4',
+  ],
+  [
+    `select cast(price * 100 as integer) as cents, floor(price * 100) as f, sign(price * 3 - 3.3) as s,
+     printf('¥%.1f', price) as text from lines where price between 1.1 and 1.15`,
+    '110,110,0,¥1.1,115,115,1,¥1.2',
+  ],
   // Years are often kept as texts.
   ['select p.total from years y join years p on p.year = y.year - 1 where y.year = 2027', '2'],
   [
@@ -66,7 +78,7 @@ it.each([
   ],
   ['select code from orders where (code, total * 2) = (select max(code), 10 from lines)', 'C'],
 ])('%s', (sql, found) => {
-  const { text, values } = bindParameters({ sql }, user)
+  const { text, values } = bindParameters({ sql, amounts: ['total', 'price'] }, user)
   expect(String(db.prepare(text).raw().all(values).flat())).toBe(found)
 })
 

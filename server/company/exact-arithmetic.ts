@@ -1,6 +1,7 @@
 /**
- * Binary arithmetic leaves traces: 0.1 + 0.2 is more than 0.3, and the half cent of 1.005 lies below a half. What designers
- * compute in SQL is compared and rounded as on paper.
+ * Binary arithmetic leaves traces: 0.1 + 0.2 is more than 0.3, and the half cent of 1.005 lies below a half. Databases keep an
+ * amount of 100.00 as a whole number, and divide that by 3 to 33. What designers compute in SQL is compared, rounded and
+ * divided as on paper.
  */
 
 interface Statement {
@@ -11,6 +12,7 @@ interface Statement {
   /** Whether the words between two places give a computed amount, or a text that is written there. */
   isAmount(start: number, end: number): boolean
   isText(start: number, end: number): boolean
+  hasDecimals(start: number, end: number): boolean
   /** Whether the value at a place is a text or stands for several: every number lies below an end that was left blank. */
   isNoNumber?: ((place: number) => boolean) | undefined
 }
@@ -34,11 +36,24 @@ const before =
   /^([(,;]|case|not|[<>=!]?=|<>?|>|between|in|like|is|select|distinct|from|where|on|having|and|or|when|then|else|by)$/
 const behind =
   /^([),;]|end|as|[<>=!]?=|<>?|>|between|in|like|is|from|join|where|on|having|and|or|when|then|else|group|order|limit|union|except|intersect|window|not)$/
+const sum = /^([-+]|\|\|)$/
+/** Functions to which a trace is something. */
+const wholeOrNothing = /^(ceil|ceiling|floor|iif|sign)\(\)$/
+/** A format for one amount, as in "printf('%.2f 元', total)". */
+const amountFormat = /^'[^%]*%,?\.\d+f[^%]*'$/
 const operand = /[\p{L}\p{N}_"`\])}']$/u
 const name = /^[\p{L}_"`[][^(]*$/u
 
 /** Makes the pieces of a statement compute as on paper. */
-export function exactArithmetic({ words, partners, next, isAmount, isText, isNoNumber }: Statement) {
+export function exactArithmetic({
+  words,
+  partners,
+  next,
+  isAmount,
+  isText,
+  hasDecimals,
+  isNoNumber,
+}: Statement) {
   const word = (at: number) => words[at] ?? ';'
 
   /** Where an expression ends: a second name in a row is its own, or begins what follows, as "left join" does. */
@@ -73,14 +88,32 @@ export function exactArithmetic({ words, partners, next, isAmount, isText, isNoN
     endings.set(end - 1, (endings.get(end - 1) ?? '') + ending)
   }
 
+  /** What a function rounds, or tells from nothing or from the next whole number. */
+  function makeArgument(call: string, at: number): void {
+    const isPrinted = /^(format|printf)\(\)$/.test(call) && amountFormat.test(word(at + 2))
+    const open = isPrinted ? at + 3 : at + 1
+    const end = next(open, 1, /^([),]|as)$/)
+    const isWhole = call === 'cast()' ? /^(big)?int/.test(word(end + 1)) : wholeOrNothing.test(call)
+    if (end === open + 1) return
+    if (isPrinted || call === 'round()') {
+      endings.set(open, '(')
+      openings.set(end, ') * 1.0000000000000004')
+    } else if (isWhole && isAmount(open + 1, end) && hasDecimals(open + 1, end)) {
+      endings.set(open, 'round(')
+      openings.set(end, ', 6) ')
+    }
+  }
+
   /** The second halves of "between a and b". */
   const ends = new Set<number>()
   words.forEach((each, at) => {
-    if (each === 'round()' && !nameless.has(at)) {
-      const end = next(at + 1, 1, /^[),]$/)
-      if (end > at + 2) wrap(at + 2, end, '(', ') * 1.0000000000000004')
+    if (nameless.has(at)) return
+    if (each.endsWith('()')) makeArgument(each, at)
+    if (each === '/') {
+      const [start, end] = [next(at, -1, before, sum) + 1, next(at, 1, behind, sum, /^[*/%]$/)]
+      if (hasDecimals(start, end)) instead.set(at, '* 1.0 /')
     }
-    if (!isComparison(each) || ends.has(at) || nameless.has(at)) return
+    if (!isComparison(each) || ends.has(at)) return
     const start = next(at, -1, before) + 1
     const middle = each === 'between' ? next(at, 1, /^<=$/) : at
     ends.add(middle)

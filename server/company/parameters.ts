@@ -25,6 +25,8 @@ export interface StoredQuery {
   connection?: string
   /** Whose records it reads. */
   origins?: readonly DataModel[]
+  /** The columns of a data connection that hold amounts. */
+  amounts?: readonly string[]
   /** Whoever binds its values knows what they meet, and makes numbers of them. */
   keepsTexts?: boolean
 }
@@ -94,7 +96,7 @@ export function parameterNames(sql: string, isKnown?: KnownName): string[] {
 
 /** The statement with every value bound. Macros come from the session, whatever the caller gave. */
 export function bindParameters(
-  { sql, params = {}, several = new Set(), origins = [], connection, keepsTexts }: StoredQuery,
+  { sql, params = {}, several = new Set(), origins = [], amounts = [], connection, keepsTexts }: StoredQuery,
   user: User,
   given: Record<string, unknown> = {},
 ): Sql {
@@ -120,7 +122,7 @@ export function bindParameters(
 
   const fields = origins.flatMap(sectionsOf).flatMap((section) => section.fields)
   const all = tokensOf(sql)
-  const comparisons = comparisonsIn(all, fields)
+  const comparisons = comparisonsIn(all, fields, amounts)
   const isSent = (token: string) =>
     parameterNames(token, isKnown).some((name) => !isMacro(name) && Object.hasOwn(given, name))
 

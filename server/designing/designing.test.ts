@@ -487,7 +487,7 @@ it('a query that cannot run is not stored', async () => {
 
 it('a query reads the data connection that it names, for whoever may open its form', async () => {
   fillConnections(server.folder)
-  const csql = `select code, credit, @sys_person as asker from customers
+  const csql = `select code, credit, credit / 7 as share, @sys_person as asker from customers
     where city = '{city}' and credit > @least order by code`
   const cparams = "{ city: '云砚市', least: 0 }"
   const store = (settings: Partial<DataSetDefinition>) =>
@@ -498,10 +498,11 @@ it('a query reads the data connection that it names, for whoever may open its fo
     call('sysrun_userdefdata', { formid: 'outside', dscode: 'set', params }, clerk)
 
   const trade = new Database(connectionFile(server.folder, 'trade'))
+  trade.exec('create view broken as select * from nowhere')
   const rows = (city: string, least: number) =>
     trade
       .prepare(
-        `select code, credit, 'sunyue' as asker from customers
+        `select code, credit, credit * 1.0 / 7 as share, 'sunyue' as asker from customers
       where city = ? and credit > ? order by code`,
       )
       .all(city, least)

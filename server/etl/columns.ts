@@ -6,6 +6,8 @@ import { refuse } from '../core/refusal'
 export interface Column {
   name: string
   type: 'text' | 'number' | 'date' | 'datetime'
+  /** Its database keeps amounts in it, of which those without decimals are whole numbers there. */
+  hasAmounts?: boolean | undefined
 }
 
 /** Days and moments can be compared. */

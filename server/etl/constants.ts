@@ -67,7 +67,12 @@ export function readConstants(
   const read = [...constants]
   const pieces = new Map<number, string>()
   const words = tokens.map((token, place) => (constants[place] === undefined ? token : `{${place}}`))
-  const { conditionOf, exactPieces, isLastDay, meetsNumber, useOf } = comparisonsIn(tokens)
+  const amounts = inputs.flatMap(({ columns }) => columns.filter((column) => column.hasAmounts))
+  const { conditionOf, exactPieces, isLastDay, meetsNumber, useOf } = comparisonsIn(
+    tokens,
+    [],
+    amounts.map(({ name }) => name),
+  )
   const others = new Set(constants.keys())
   /** Who asks whether a parameter has a value knows that it may have none. */
   const isOptional = /\? ([=!]?=|<>) ''/.test(tokens.join(' '))
@@ -132,7 +137,6 @@ export function readConstants(
     const way = areMade && column.type !== 'text' ? undefined : countingOf(use, tokens[at + 2])
     if (way === 'sum' && !conditionOf(at)) return uncounted(found, way)
     const unread = way && way !== 'sum' ? uncounted(found, way) : []
-    const isCounted = unread.length > 0
     const calls = kindOf(column) === 'date' ? [first - 4, first - 2] : []
     const call = calls.find((place) => beginning.test(tokens.slice(place, place + 8).join(' ')))
     const [start, end] = conditionOf(call ?? at) ?? [at, at]
@@ -163,7 +167,7 @@ export function readConstants(
     const condition = tokens.slice(start, end)
     const isOrder =
       /^(order|(max|min)\(\))$/.test(use) || condition.some((each) => /^([<>]=?|between)$/i.test(each))
-    const isTold = !isCounted && (equal || !beside.some(isWord))
+    const isTold = !way && (equal || !beside.some(isWord))
     const isBeginning = condition.includes('>=') || condition.includes('<')
     return isTold ? [...unread, ...textFaults(found, { isOrder, isBeginning, constants: beside })] : unread
   })

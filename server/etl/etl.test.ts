@@ -281,6 +281,26 @@ const cases: [title: string, nodes: Record<string, Node>, sql: string][] = [
      union all select customer, amount from shop_sales) group by customer`,
   ],
   [
+    'whole amounts that are divided, among others and months',
+    {
+      p: table('products', { where: 'price / 7 > cost / 6' }),
+      q: query(
+        'select code, round(price / 7, 3) as week, (cast(substr(code, -1) as integer) + 2) / 3 as quarter from products',
+      ),
+      j: [
+        'link',
+        'p q',
+        {
+          linktype: 'userdef',
+          deflink:
+            'select p.code, week, quarter, round(p.price / 9, 3) as ninth from p join q on q.code = p.code',
+        },
+      ],
+    },
+    `select code, round(price / 7.0, 3) as week, (cast(substr(code, -1) as integer) + 2) / 3 as quarter, round(price / 9.0, 3) as ninth
+     from products where price / 7.0 > cost / 6.0`,
+  ],
+  [
     'tables of two databases, joined in memory',
     {
       stock: query('select product, sum(quantity) as quantity from stock group by product', 'warehouse'),

@@ -77,9 +77,9 @@ function selectJoined(
 ): Selected[] {
   const columns = [...inputs].flatMap(([alias, input]) =>
     input.columns.map((column) => ({
+      ...column,
       name: `${alias}.${column.name}`,
       fieldname: `${alias}_${column.name}`,
-      type: column.type,
       expression: refer(input, column, alias),
     })),
   )

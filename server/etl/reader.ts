@@ -5,7 +5,13 @@ import type { Db, Row } from '../core/database'
 import { refuse, type User } from '../core/operation'
 import { QueryFault, type Query, type QueryLimits } from '../core/query-pool'
 import { checkQueryCompares } from '../form-words/compared-names'
-import { checkConnectionProgram, longestProgram, tableHint, type Instruction } from '../rights/designer-sql'
+import {
+  checkConnectionProgram,
+  longestProgram,
+  tableHint,
+  takesDecimals,
+  type Instruction,
+} from '../rights/designer-sql'
 import { openTo, recordsAlone, recordTables } from '../rights/readable'
 import { identifier, type Column } from './columns'
 import { typeNamed } from './values'
@@ -76,6 +82,7 @@ export function createReader({ db, user }: { db: Db; user: User }, mostTime = 20
     const columns = found.map(({ name, type }) => ({
       name,
       type: typeOfValues(rows, name) ?? typeNamed(type) ?? 'text',
+      hasAmounts: takesDecimals(type ?? '') || rows.some((row) => Number(row[name]) % 1),
     }))
     return { columns, rows }
   }

@@ -34,7 +34,7 @@ export function selectQuery(
     return expression === name ? name : `${expression} as ${name}`
   })
   return {
-    columns: selected.map(({ name, type }) => ({ name, type })),
+    columns: selected.map(({ name, type, hasAmounts }) => ({ name, type, hasAmounts })),
     sql: { text: `select ${list.join(', ')}\n${rest}`, values },
   }
 }

@@ -121,14 +121,14 @@ function sumQuery({ fields }: EtlMeta, input: DataSet): NodeQuery {
     if (field.bgroup === '1') {
       warnings.push(...textFaults([input, column], { beside: [input, column] }))
       groups.push(expression)
-      return { name, type: column.type, expression }
+      return { ...column, name, expression }
     }
     if (/^(min|max)$/.test(String(field.sumtype)))
       warnings.push(...textFaults([input, column], { isOrder: true }))
     const sum = `${field.sumtype}(${expression})`
     // As many places as the sums of lists have: accounts that balance give 0.
     const rounded = { sum: `round(${sum}, 6)`, avg: roundedSql(sum, 6) }[String(field.sumtype)]
-    return { name, type: typeOfSum(field, column.type), expression: rounded ?? sum }
+    return { ...column, name, type: typeOfSum(field, column.type), expression: rounded ?? sum }
   })
   const grouping = groups.length ? `\ngroup by ${groups.join(', ')}` : ''
   return { ...selectQuery(selected, `from ${input.name}${grouping}`), warnings }

@@ -78,9 +78,11 @@ export async function checkDesignerSql(
   const { connection } = query
   const origins = modelsIn(query.sql, companyOf(db).models)
   const other = connection === ownConnection.code ? '' : (connection ?? '')
+  const file = connection && { file: fileOfConnection(db, connection) }
+  const amounts = other && file ? await amountsIn(caller, file) : []
   const checked: Query = {
-    ...bindParameters({ ...query, origins, connection: other }, user, given),
-    ...(connection && { file: fileOfConnection(db, connection) }),
+    ...bindParameters({ ...query, origins, amounts, connection: other }, user, given),
+    ...file,
   }
   const known = sound.get(db) ?? new Set()
   const isForAll = !connection && !narrowed
@@ -96,6 +98,18 @@ export async function checkDesignerSql(
   }
   return checked
 }
+
+/** The columns of another database that are declared for amounts with decimals. It keeps 100.00 there as a whole number. */
+async function amountsIn(caller: Caller, file: { file: string }): Promise<string[]> {
+  // Views and virtual tables may be broken, and have no columns then.
+  const text = `select c.name, c.type from sqlite_master t, pragma_table_info(t.name) c where t.type = 'table' and t.rootpage`
+  const columns = await readOrRefuse(caller, { text, values: [], ...file })
+  return columns.flatMap(({ name, type }) => (takesDecimals(String(type)) ? String(name) : []))
+}
+
+/** As "decimal(12, 2)" and "money" do, unlike "number(4)". */
+export const takesDecimals = (type: string): boolean =>
+  /dec|num|money|curr/i.test(type) && !/\( *\d+ *(, *0 *)?\)/.test(type)
 
 /** Runs what was checked. */
 export async function readOrRefuse(
