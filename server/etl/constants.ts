@@ -128,7 +128,7 @@ export function readConstants(
     // Programs write '' and null for a missing text.
     const [question = ''] =
       /^(is (not )?null|isnull|not ?null)\b/i.exec(tokens.slice(at + 1, at + 4).join(' ')) ?? []
-    if (question && column.type === 'text')
+    if (question && kindOf(column) !== 'date')
       question.split(' ').forEach((_, place) => {
         pieces.set(at + 1 + place, place ? '' : /not/i.test(question) ? isGiven : isMissing)
       })

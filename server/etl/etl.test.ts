@@ -1174,7 +1174,9 @@ prices.exec(
 prices.exec(`create table periods (p text, code text);
   insert into periods values ('202601', 'C0001'), ('202610', 'C0002'), ('202611', 'C0003')`)
 prices.exec(`create table entries (id integer, d text); insert into entries values
-  (1, '2026-10-31 23:59:59'), (2, '2026-11-01 00:00:00'), (3, '2026-11-30 09:30:00'), (4, '2026-12-01 00:00:00')`)
+  (1, '2026-10-31 23:59:59'), (2, '2026-11-01 00:00:00'), (3, '2026-11-30 09:30:00'), (4, '2026-12-01 00:00:00');
+  alter table entries add column paid decimal(12, 2);
+  update entries set paid = case id when 1 then '' when 2 then null else 0 end`)
 prices.close()
 
 /** An input whose column is called a number, a date or a text. */
@@ -1367,7 +1369,8 @@ it.each([
   ["d like '2026-1%' and d not like '2026-11-3%'", [1, 2, 4]],
   ["id like '1%' or substr(d, -5) = '59:59' or substr(id, -1) = '3'", [1, 3]],
   ["date(d) <= '2026/11/30' and d >= date('2026/11')", [2, 3]],
-])('finds all days of a month and all times of a day at inputs: %s', async (where, right) => {
+  ['paid is null', [1, 2]],
+])('finds all days of a month, all times of a day and all blanks at inputs: %s', async (where, right) => {
   const found = right.map((id) => ({ id }))
   const parameters = [{ paracode: 'day', paraname: 'day', defvalue: '20261130' }]
   expect(await rowsOf({ t: table('entries', { where, fields: [field('id')] }) }, parameters)).toEqual(found)

@@ -94,7 +94,9 @@ export async function runTrial(
     const hear = (remarks: Words[]) => void told.push(...remarks)
     const found = await reader.read({ ...query, text, hear, hasLongNumbers: true }, { mostSize: room })
     set.rows = found.slice(0, mostShown)
-    const warnings = [...(set.warnings ?? []), ...told, ...(await lostRows(set, reader))]
+    const all = [...(set.warnings ?? []), ...told, ...(await lostRows(set, reader))]
+    // A query may name a column several times.
+    const warnings = [...new Map(all.map((warning) => [String(warning), warning])).values()]
     const produced = {
       query: queryText(set, found.length, connections),
       rows: set.rows,
