@@ -24,13 +24,26 @@ export function joinQuery(meta: EtlMeta, inputs: Inputs): NodeQuery {
   const main = inputNamed(inputs, meta.maintable)
   const entries = (meta.linklist ?? []).filter(({ tablename }) => tablename)
   const warnings: Words[] = []
-  const joined = entries.map((entry) => joinOf(entry, main, inputs, warnings))
+  const repeated = new Set<DataSet>()
+  const joined = entries.map((entry) => joinOf(entry, main, inputs, warnings, repeated))
   const missing = [...inputs.keys()].find(
     (alias) => inputs.get(alias) !== main && !entries.some(({ tablename }) => tablename === alias),
   )
   if (missing) refuse(say`表[${missing}]未设置关联，请在关联设置中刷新字段`)
   const from = [main.name, ...joined].join('\n')
-  return { ...selectQuery(selectJoined(meta, inputs, referTo), `from ${from}`), warnings }
+  return { ...selectQuery(selectJoined(meta, inputs, referTo, repeated), `from ${from}`), warnings }
+}
+
+/** Whether rows of a join's input meet several rows of another one, as far as a trial shows them. */
+function meetSeveral(own: DataSet, names: string[], other: DataSet, otherNames: string[]): boolean {
+  const keysOf = ({ rows = [] }: DataSet, names: string[]) =>
+    rows
+      .map((row) => names.map((name) => row[name]))
+      .filter((values) => !values.includes(null))
+      .map(String)
+  const known = new Set(keysOf(own, names))
+  const met = keysOf(other, otherNames).filter((key) => known.has(key))
+  return new Set(met).size < met.length
 }
 
 function joinOf(
@@ -38,15 +51,21 @@ function joinOf(
   main: DataSet,
   inputs: Inputs,
   warnings: Words[],
+  repeated: Set<DataSet>,
 ): string {
   const input = inputNamed(inputs, tablename)
   if (input === main) refuse(say`表[${tablename}]是主表，不能再次关联`)
   // Joins in memory have no choice: every row of the main table stays.
   const joint = joints.get(linktype || 'left') ?? refuse(say`表${tablename}未选择关联方式`)
   const made = new Set<string>()
-  const conditions = linkfield.map(({ leftfield, rightfield }) => {
-    const left = columnOf(main, leftfield, '主表')
-    const right = columnOf(input, rightfield, say`表[${tablename}]`)
+  const pairs = linkfield.map(({ leftfield, rightfield }) => ({
+    left: columnOf(main, leftfield, '主表'),
+    right: columnOf(input, rightfield, say`表[${tablename}]`),
+  }))
+  const [names, others] = [pairs.map(({ left }) => left.name), pairs.map(({ right }) => right.name)]
+  if (meetSeveral(main, names, input, others)) repeated.add(main)
+  if (meetSeveral(input, others, main, names)) repeated.add(input)
+  const conditions = pairs.map(({ left, right }) => {
     warnings.push(...textFaults([main, left], { beside: [input, right] }))
     // Being computed, it leaves open how the database compares: the other side's column decides that, and can have an index.
     const side = `+${comparedWith(referTo(main, left), left.type, right.type)}`
@@ -74,6 +93,7 @@ function selectJoined(
   { fields }: EtlMeta,
   inputs: Inputs,
   refer: (input: DataSet, column: Column, alias: string) => string,
+  repeated?: ReadonlySet<DataSet>,
 ): Selected[] {
   const columns = [...inputs].flatMap(([alias, input]) =>
     input.columns.map((column) => ({
@@ -81,6 +101,7 @@ function selectJoined(
       name: `${alias}.${column.name}`,
       fieldname: `${alias}_${column.name}`,
       expression: refer(input, column, alias),
+      repeated: repeated?.has(input) ? alias : column.repeated,
     })),
   )
   const all = columns.map(({ name, fieldname }) => ({ orifieldname: name, fieldname }))

@@ -34,7 +34,7 @@ export function selectQuery(
     return expression === name ? name : `${expression} as ${name}`
   })
   return {
-    columns: selected.map(({ name, type, hasAmounts }) => ({ name, type, hasAmounts })),
+    columns: selected.map(({ name, type, hasAmounts, repeated }) => ({ name, type, hasAmounts, repeated })),
     sql: { text: `select ${list.join(', ')}\n${rest}`, values },
   }
 }

@@ -6,7 +6,7 @@ import type { EtlMeta, FieldRecord, FilterRow } from '../../common/etl/process'
 import { inOrder } from '../../common/etl/sources'
 import { overwrittenFields } from '../../common/etl/wash'
 import { foldCase } from '../../common/fold-case'
-import { say, type Words } from '../../common/sentence'
+import { say, typed, type Words } from '../../common/sentence'
 import { mapTokens } from '../company/parameters'
 import { noValue, readCondition, whereOf } from '../company/where'
 import { refuse } from '../core/refusal'
@@ -123,15 +123,26 @@ function sumQuery({ fields }: EtlMeta, input: DataSet): NodeQuery {
       groups.push(expression)
       return { ...column, name, expression }
     }
+    if (field.sumtype === 'sum' && column.repeated !== undefined && isRepeated(input, column.repeated))
+      warnings.push(
+        say`字段[${typed(column.name)}]重复合计：关联使表[${typed(column.repeated)}]的同一行出现多次。请先聚合另一个表，再关联`,
+      )
     if (/^(min|max)$/.test(String(field.sumtype)))
       warnings.push(...textFaults([input, column], { isOrder: true }))
     const sum = `${field.sumtype}(${expression})`
     // As many places as the sums of lists have: accounts that balance give 0.
     const rounded = { sum: `round(${sum}, 6)`, avg: roundedSql(sum, 6) }[String(field.sumtype)]
-    return { ...column, name, type: typeOfSum(field, column.type), expression: rounded ?? sum }
+    const { hasAmounts } = column
+    return { name, type: typeOfSum(field, column.type), expression: rounded ?? sum, hasAmounts }
   })
   const grouping = groups.length ? `\ngroup by ${groups.join(', ')}` : ''
   return { ...selectQuery(selected, `from ${input.name}${grouping}`), warnings }
+}
+
+/** Whether rows that a join has repeated are still there: a filter may have left one of each. */
+function isRepeated({ columns, rows = [] }: DataSet, repeated: string): boolean {
+  const own = columns.filter((column) => column.repeated === repeated)
+  return new Set(rows.map((row) => own.map(({ name }) => row[name]).join('\n'))).size < rows.length
 }
 
 function typeOfSum({ fieldname, sumtype = '' }: FieldRecord, type: Selected['type']): Selected['type'] {

@@ -322,7 +322,7 @@ export default function washer({ columns: entering, rules: wanted, names }: Wash
       )
     : columns.all
   return {
-    columns: leaving.map(({ name, type }): Column => ({ name, type })),
+    columns: leaving,
     looksFirst: wanted.some(({ name }) => name === 'dateformat'),
     /** What the designer reads of texts in columns for dates, and of amounts that can't be added up. */
     told: (): Words[] => [
