@@ -11,7 +11,7 @@ test('a long statement holds nobody up', () => {
   const { exactPieces, meetsNumber, useOf } = comparisonsIn(tokens)
   expect(tokens.some((_, at) => tokens[at + 1] === '>' && useOf(at))).toBe(false)
   expect(tokens.some((token, at) => token === '{least}' && meetsNumber(at))).toBe(false)
-  const exactly = exactPieces()
+  const exactly = exactPieces((start, end) => tokens.slice(start, end).join(' '))
   expect(tokens.map((token, at) => exactly(at, token))).toEqual(tokens)
   expect(performance.now() - start).toBeLessThan(10_000)
 })

@@ -253,10 +253,10 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = [], amoun
     },
     takesSeveral,
     /** Makes the pieces of a statement compute as on paper, but for comparisons with a value that is no number. */
-    exactPieces: (isNoNumber?: (place: number) => boolean) =>
+    exactPieces: (written: (start: number, end: number) => string, isNoNumber?: (place: number) => boolean) =>
       exactArithmetic({
         words,
-        partners,
+        written,
         next,
         isAmount(start, end) {
           look(end - start)

@@ -30,10 +30,10 @@ it.each([
   ['select round(net * 0.13, 2) as tax from orders', '0.07,1.12,1.5'],
   ['select round(price * count, 1) tax from lines', '3.3,3.5,2.1,4'],
   // Their columns go by these names.
-  ['select "round(price*count, 1)" from (select round(price*count, 1) from lines)', '3.3,3.4,2.1,4'],
+  ['select "round(price*count, 1)" from (select round(price*count, 1) from lines)', '3.3,3.5,2.1,4'],
   [
     'select "round(cast(price as real), 1)" from (select round(cast(price as real), 1) from lines)',
-    '1.1,1.1,0.7,1',
+    '1.1,1.2,0.7,1',
   ],
   ["select case when total - net > 0 then 'more' else code end = 'A' as b from orders", '1,0,0'],
   ["select code from orders where code || '' = 'A' and coalesce(net - total, '') <> ''", 'A'],

@@ -1,3 +1,5 @@
+import { quoteName } from '../core/quote-name'
+
 /**
  * Binary arithmetic leaves traces: 0.1 + 0.2 is more than 0.3, and the half cent of 1.005 lies below a half. Databases keep an
  * amount of 100.00 as a whole number, and divide that by 3 to 33. What designers compute in SQL is compared, rounded and
@@ -6,7 +8,8 @@
 
 interface Statement {
   words: string[]
-  partners: Map<number, number>
+  /** The words between two places as the designer has written them. */
+  written(start: number, end: number): string
   /** The next of the wanted words in a direction, past whatever stands in brackets. */
   next(at: number, step: 1 | -1, ...wanted: RegExp[]): number
   /** Whether the words between two places give a computed amount, or a text that is written there. */
@@ -36,6 +39,7 @@ const before =
   /^([(,;]|case|not|[<>=!]?=|<>?|>|between|in|like|is|select|distinct|from|where|on|having|and|or|when|then|else|by)$/
 const behind =
   /^([),;]|end|as|[<>=!]?=|<>?|>|between|in|like|is|from|join|where|on|having|and|or|when|then|else|group|order|limit|union|except|intersect|window|not)$/
+const endOfColumn = /^([),;]|distinct|from|where|group|having|window|order|limit|union|except|intersect)$/
 const sum = /^([-+]|\|\|)$/
 /** Functions to which a trace is something. */
 const wholeOrNothing = /^(ceil|ceiling|floor|iif|sign)\(\)$/
@@ -47,7 +51,7 @@ const name = /^[\p{L}_"`[][^(]*$/u
 /** Makes the pieces of a statement compute as on paper. */
 export function exactArithmetic({
   words,
-  partners,
+  written,
   next,
   isAmount,
   isText,
@@ -59,7 +63,10 @@ export function exactArithmetic({
   /** Where an expression ends: a second name in a row is its own, or begins what follows, as "left join" does. */
   function endOf(start: number, end: number): number {
     const isSecond = (last: string, each: string) =>
-      each !== 'end' && name.test(each) && operand.test(last) && !/^(over|is|not)$/.test(last)
+      each !== 'end' &&
+      name.test(each) &&
+      operand.test(last) &&
+      !/^(over|is|not|and|or|like|glob|collate)$/.test(last)
     while (end - start > 1 && isSecond(word(end - 2), word(end - 1))) end--
     return end
   }
@@ -67,15 +74,20 @@ export function exactArithmetic({
   /** As in "(code, total) = (select …)". */
   const isRow = (start: number) => word(start) === '(' && word(next(start, 1, /^([),]|from)$/)) === ','
 
-  /** Columns without a name are called like what computes them, and so have to stay as they are. One that is compared needs none. */
-  const nameless = new Set<number>()
+  /** Columns that are called like what computes them, and so keep that name. Those with a value in it stay as they are. */
+  const nameless: [start: number, end: number, name: string][] = []
+  const untouched = new Set<number>()
   words.forEach((each, at) => {
-    const beside = word(at - 1) === '(' ? [at - 2, (partners.get(at - 1) ?? at) + 1] : []
-    if (each !== 'select' || beside.some((place) => isComparison(word(place)))) return
+    if (each !== 'select') return
     for (let start = at; /^(select|distinct|,)$/.test(word(start));) {
-      const end = next(start, 1, /^([),;]|distinct|from|where|group|order|limit|union)$/)
-      if (word(end - 2) !== 'as' && endOf(start + 1, end) === end)
-        for (let place = start + 1; place < end; place++) nameless.add(place)
+      let end = next(start, 1, endOfColumn)
+      // As in "a is distinct from b".
+      while (/^(is|not)$/.test(word(end - 1))) end = next(end + 1, 1, endOfColumn)
+      if (end > start + 2 && word(end - 2) !== 'as' && endOf(start + 1, end) === end) {
+        const name = written(start + 1, end)
+        if (!/[?:@{]/.test(name)) nameless.push([start + 1, end, name])
+        else for (let place = start + 1; place < end; place++) untouched.add(place)
+      }
       start = end
     }
   })
@@ -107,7 +119,7 @@ export function exactArithmetic({
   /** The second halves of "between a and b". */
   const ends = new Set<number>()
   words.forEach((each, at) => {
-    if (nameless.has(at)) return
+    if (untouched.has(at)) return
     if (each.endsWith('()')) makeArgument(each, at)
     if (each === '/') {
       const [start, end] = [next(at, -1, before, sum) + 1, next(at, 1, behind, sum, /^[*/%]$/)]
@@ -139,6 +151,12 @@ export function exactArithmetic({
     wrap(start, end, opening, ending)
     instead.set(at, ') - (')
   })
+  for (const [start, end, name] of nameless) {
+    const isChanged = words
+      .slice(start, end)
+      .some((_, at) => [openings, instead, endings].some((made) => made.has(start + at)))
+    if (isChanged) endings.set(end - 1, `${endings.get(end - 1) ?? ''} as ${quoteName(name)}`)
+  }
   return (place: number, piece: string): string =>
     (openings.get(place) ?? '') + (instead.get(place) ?? piece) + (endings.get(place) ?? '')
 }

@@ -76,6 +76,15 @@ export function tokensOf(sql: string): string[] {
   return (sql.match(tokens) ?? []).filter((token) => !isComment(token))
 }
 
+/** Gives the statement's text between two places among its tokens. */
+export function writtenIn(sql: string): (start: number, end: number) => string {
+  const found = [...sql.matchAll(tokens)].filter(([token]) => !isComment(token))
+  return (start, end) => {
+    const last = found[end - 1]
+    return sql.slice(found[start]?.index, last && last.index + last[0].length)
+  }
+}
+
 /** The statement with other pieces in place of its tokens, which come with their place among them. */
 export function mapTokens(sql: string, change: (token: string, place: number) => string): string {
   let place = 0
@@ -167,7 +176,7 @@ export function bindParameters(
 
   const exactly = keepsTexts
     ? (_: number, piece: string) => piece
-    : comparisons.exactPieces((place) => {
+    : comparisons.exactPieces(writtenIn(sql), (place) => {
         const value = valueIn(all[place] ?? '')
         return severalAt(place) !== undefined || (value !== undefined && amountIn(value) === undefined)
       })

@@ -2,7 +2,7 @@ import { readDate } from '../../common/read-date'
 import { readNumber } from '../../common/read-number'
 import type { Words } from '../../common/sentence'
 import { comparisonsIn } from '../company/comparisons'
-import { mapTokens, tokensOf } from '../company/parameters'
+import { mapTokens, tokensOf, writtenIn } from '../company/parameters'
 import { beginningIn, datePattern, momentsIn, notDate, notNumber, noValue } from '../company/where'
 import type { Sql, SqlValue } from '../core/database'
 import { findColumn, kindOf, nameIn, type Column } from './columns'
@@ -182,7 +182,7 @@ export function readConstants(
     warnings.push(...endFaults({ name: nameIn(name), type: 'number' }, place))
   }
   const bound: SqlValue[] = []
-  const exactly = exactPieces()
+  const exactly = exactPieces(writtenIn(text))
   const written = mapTokens(text, (token, place) => {
     const value = read[place]
     const isBound = !pieces.has(place) && value !== undefined && (token === '?' || value !== constants[place])
