@@ -243,6 +243,8 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = [], amoun
 
   return {
     columnBeside,
+    /** Whether a name of the statement stands for a computed number, for who has no rows to see it by. */
+    givesNumber: namesSuch((expression) => isAmount(expression) || expression[0] === 'count()'),
     useOf,
     /** Where the condition begins and ends that compares a column, or the day of one, with something. */
     conditionOf(place: number): [start: number, end: number] | undefined {

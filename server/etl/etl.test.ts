@@ -1139,6 +1139,13 @@ it('tells the columns of tables, queries and targets', async () => {
     { cfieldname: 'last', cdbtype: 'date' },
     { cfieldname: 'customer', cdbtype: 'text' },
   ])
+  const none =
+    'select customer, sum(total) - sum(received) as open, max(code) as last from orders where 0 group by 1'
+  expect(await columns({ name: 'sqlin', sql: none })).toEqual([
+    { cfieldname: 'customer', cdbtype: 'text' },
+    { cfieldname: 'open', cdbtype: 'number' },
+    { cfieldname: 'last', cdbtype: 'text' },
+  ])
   const target = await columns({ name: 'tableout', tablename: 'Regions' })
   expect(target).toEqual(['code', 'name', 'manager'].map((cfieldname) => ({ cfieldname, cdbtype: 'text' })))
 })

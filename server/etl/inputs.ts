@@ -3,6 +3,7 @@ import { inOrder } from '../../common/etl/sources'
 import { datePatterns } from '../../common/etl/wash-types'
 import { foldCase } from '../../common/fold-case'
 import { say, type Words } from '../../common/sentence'
+import { comparisonsIn } from '../company/comparisons'
 import { ownConnection } from '../company/connections'
 import { tokensOf } from '../company/parameters'
 import type { Sql } from '../core/database'
@@ -46,7 +47,12 @@ async function offerOf({ name, conncode, tablename, sql = '' }: EtlMeta, { reade
   const from = { text: `(\n${query}\n)`, values }
   await reader.check({ text: `select * from ${from.text}`, values, file })
   warnings.push(...reader.strangeValues(connection, sql))
-  return { ...(await lookAt(from)), connection, from, warnings, owner: 'SQL语句的结果' }
+  const { columns, rows } = await lookAt(from)
+  const { givesNumber } = comparisonsIn(tokensOf(text))
+  // A query for differences has no rows as long as all is well.
+  const isNumber = ({ name }: Column) => !rows.length && givesNumber(name.toLowerCase())
+  const typed = columns.map((column) => (isNumber(column) ? { ...column, type: 'number' as const } : column))
+  return { columns: typed, rows, connection, from, warnings, owner: 'SQL语句的结果' }
 
   /** A table whose missing days are blank texts, which come before all days, as a query has to see it. */
   async function withoutBlankDays(table: string, { columns }: Look, names: string[]) {
