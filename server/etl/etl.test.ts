@@ -862,6 +862,7 @@ const refusals: [message: string, nodes: Record<string, Node>][] = [
       j: ['link1', 'a b', join('a', { b: 'region=region' })],
     },
   ],
+  ['（数据模型[customer]的表名是 vo_customer）', { q: query('select * from customer', 'company') }],
   ['节点[t]：设置[where]的格式无效', { t: table('customers', { where: {} as string }) }],
   ['节点[t]：设置[fields]的格式无效', { t: table('customers', { fields: [null] as never }) }],
 ]

@@ -3,11 +3,12 @@ import { say, typed, type Words } from '../../common/sentence'
 import { allConnections, fileOfConnection, ownConnection, readsOwnDatabase } from '../company/connections'
 import type { Db, Row } from '../core/database'
 import { refuse, type User } from '../core/operation'
-import { QueryFault, type Query, type QueryLimits } from '../core/query-pool'
+import type { Query, QueryLimits } from '../core/query-pool'
 import { checkQueryCompares } from '../form-words/compared-names'
 import {
   checkConnectionProgram,
   longestProgram,
+  readOrRefuse,
   tableHint,
   takesDecimals,
   type Instruction,
@@ -38,12 +39,7 @@ export function createReader({ db, user }: { db: Db; user: User }, mostTime = 20
   async function send(query: Query, within: Partial<QueryLimits> = {}): Promise<Row[]> {
     const left = end - Date.now()
     if (left <= 0) refuse('用时太长，请缩小查询范围')
-    try {
-      return await db.queries.read(user, query, { ...limits, mostTime: left, ...within })
-    } catch (error) {
-      if (!(error instanceof QueryFault)) throw error
-      return refuse(say`查询语句有误：${typed(error.message.slice(0, 200))}`)
-    }
+    return readOrRefuse({ db, user }, query, { ...limits, mostTime: left, ...within })
   }
 
   /** Refuses SQL of a designer that does more than read what it may. */

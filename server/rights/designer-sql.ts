@@ -1,5 +1,5 @@
 import { parseRecord } from '../../common/record-text'
-import { say, type Words } from '../../common/sentence'
+import { say, typed, type Words } from '../../common/sentence'
 import type { DataSetDefinition } from '../../common/wire/data-set'
 import { companyOf } from '../company/company'
 import { fileOfConnection, ownConnection, readsOwnDatabase } from '../company/connections'
@@ -113,9 +113,9 @@ export const takesDecimals = (type: string): boolean =>
 
 /** Runs what was checked. */
 export async function readOrRefuse(
-  { db, user }: Caller,
+  { db, user }: Pick<Caller, 'db' | 'user'>,
   query: Query,
-  within: Limits = limits,
+  within: Partial<QueryLimits> = limits,
 ): Promise<Row[]> {
   try {
     return await db.queries.read(user, query, within)
@@ -123,7 +123,7 @@ export async function readOrRefuse(
     if (!(error instanceof QueryFault)) throw error
     const [, name = ''] = /^(?:no such table: |near ")([^"]+)/.exec(error.message) ?? []
     const hint = readsOwnDatabase(db, query) ? tableHint(db, name) : ''
-    return refuse(say`查询语句有误：${error.message.slice(0, 200)}${hint}`)
+    return refuse(say`查询语句有误：${typed(error.message.slice(0, 200))}${hint}`)
   }
 }
 
