@@ -11,7 +11,7 @@ import {
   type GridColumn,
 } from '../../common/design'
 import { holdsData } from '../../common/fields/column-kinds'
-import { showsNumbers } from '../../common/fields/value-kinds'
+import { shownAs, showsNumbers } from '../../common/fields/value-kinds'
 import { fieldPath, type FieldLink } from '../../common/following-fields'
 import { fieldOf, type DateForm, type Field } from '../../common/fields/field'
 import type { EditType, InputKind } from '../../common/fields/input-kinds'
@@ -99,6 +99,8 @@ export interface DesignInput {
   takesOthers?: boolean
   /** Rows of a data set that can be chosen. */
   choiceRows?: ChoiceRows | undefined
+  /** What a column or a label calls codes where nobody chooses them. */
+  names?: FieldChoice[] | undefined
 }
 
 type Shown = NonNullable<DesignInput['demanded']>
@@ -279,6 +281,7 @@ function inputOf(
       reference: field.holds === 'reference' ? referenceOf(field.settings) : undefined,
       isSeveral: field.isSeveral,
       ...choicesOf(field),
+      names: namesIn(design),
     },
   ]
 }
@@ -335,6 +338,17 @@ function choicesOf({
     }),
   )
   return { choices, isListed: choices.length > 0 && !takesOthers, takesOthers }
+}
+
+function namesIn(design: ControlDescriptor): FieldChoice[] | undefined {
+  const { type, options } = design
+  if (type && type !== 'label') return undefined
+  const isNamed = type ? options?.formatter === 'custome' : shownAs(design) === 'text'
+  const names = isNamed ? (type ? options?.enumarr : design.enumarr) : []
+  return recordsIn<{ code?: unknown; name?: unknown }>(names).map(({ code, name }) => ({
+    code: textIn(code),
+    name: textIn(name ?? code),
+  }))
 }
 
 function referenceOf(options: Record<string, unknown>): DesignReference | undefined {

@@ -46,9 +46,13 @@ export function settled(by: keyof FieldChoice, said: readonly Choices[]): FieldC
 
 const isLookedUp = (inputs: readonly FieldInput[]) => inputs.some(({ choiceRows }) => choiceRows)
 
-const writtenIn = (inputs: readonly FieldInput[] = []) =>
+/** What people choose counts before what they only read. */
+function writtenIn(inputs: readonly FieldInput[] = []): FieldChoice[] {
   // Where one form looks names up, its codes may be others.
-  isLookedUp(inputs) ? [] : inputs.flatMap(({ choices = [] }) => choices)
+  if (isLookedUp(inputs)) return []
+  const chosen = inputs.flatMap(({ choices = [] }) => choices)
+  return chosen.length ? chosen : inputs.flatMap(({ names = [] }) => names)
+}
 
 /**
  * Whoever shows, takes or looks for a code of a model's records asks here, with the form in which that happens, if any. First

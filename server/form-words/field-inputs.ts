@@ -23,7 +23,7 @@ export const allInputsOf = (db: Db, model: DataModel): Inputs =>
   inputsIn(formsWithModel(db, model.code), model)
 
 function inputsIn(forms: readonly Form[], model: DataModel): Inputs {
-  const bodies = new Set(model.bodies?.map(({ name }) => name))
+  const bodies = new Map(model.bodies?.map(({ name, fields }) => [name, fields]))
   const found: Inputs = new Map()
   for (const form of forms) {
     const add = (name: string, input: DesignInput) =>
@@ -31,10 +31,19 @@ function inputsIn(forms: readonly Form[], model: DataModel): Inputs {
     for (const input of form.uses.inputs) if (!bodies.has(input.datasource)) add(input.field, input)
     for (const input of form.uses.columns) {
       const body = input.datasource.toLowerCase()
-      if (bodies.has(body)) add(fieldPath(body, input.field), input)
+      const field = bodies.get(body)?.find(({ name }) => name === input.field)
+      if (bodies.has(body)) add(fieldPath(body, input.field), field?.type === 'list' ? several(input) : input)
     }
   }
   return found
+}
+
+/** Grids offer several choices in such a field, though most designs take its column for a plain text. */
+function several(column: DesignInput): DesignInput {
+  const { names, choices = names ?? [], takesOthers } = column
+  return names
+    ? { ...column, choices, isSeveral: true, isListed: choices.length > 0 && !takesOthers }
+    : column
 }
 
 /** Whether people can choose several values for a field or one alone; nothing where some input takes any text. */

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, expect, onTestFinished, test } from 'vitest'
+import type { FieldChoice } from '../../common/wire/form'
 import { companyOf } from '../company/company'
 import type { ModelField } from '../company/model'
 import { guest } from '../core/operation'
@@ -217,6 +218,48 @@ test('an import takes several choices of a form, and nothing else beside them', 
     { caddress: '2,1', cerror_msg: '' },
     { cerror_msg: '“送货地址”没有选项[吉他]' },
   ])
+})
+
+test('columns and labels that have names for codes speak for their form where nobody chooses', () => {
+  const enumarr = [
+    { code: '1', name: '看' },
+    { code: '2', name: '量' },
+  ]
+  const cols = [
+    { field: 'cmemo', editable: true, edittype: 'text', enumarr },
+    { field: 'cspec', editable: true, edittype: 'select', options: { options: written('看', '量') } },
+  ]
+  const list = [
+    { type: 'table', datasource: 'order_lines', cols },
+    { type: 'label', field: 'ccity', options: { formatter: 'custome', enumarr } },
+    { type: 'label', field: 'caddress', options: { formatter: 'custome', enumarr } },
+    { type: 'select', field: 'caddress', options: written('整托', '整箱') },
+  ]
+  const datasets = [{ kind: 'datamodel', code: 'order', model: 'order' }]
+  storeFormFile(server.db, 'signs', { title: 'signs', datasets, design: { form: {}, list } } as never)
+  onTestFinished(() => {
+    server.db.run("delete from form_data_sets where form = 'signs'")
+    rereadForm(server.db, 'signs')
+  })
+  const order = companyOf(server.db).models.get('order')
+  if (!order) throw new Error('The model is missing')
+  const choices = ['外观', '尺寸', '性能'].map((name, at) => ({ code: String(at + 1), name }))
+  const checks = (name: string): ModelField => ({ name, title: name, type: 'list', choices })
+  const lines = { name: 'order_lines', title: '', fields: [checks('cmemo'), checks('cspec')] }
+  const model = { ...order, bodies: [lines] }
+  const names = (known: FieldChoice[]) => known.map(({ name }) => name)
+  const codes = codesOf(server.db, model, 'signs')
+  for (const field of lines.fields) {
+    const { offered, meant } = codes(field, 'order_lines')
+    expect([offered, meant].map(names)).toEqual([
+      ['看', '量'],
+      ['看', '量', '性能'],
+    ])
+  }
+  const fields = importFields({ db: server.db, formid: 'signs' }, model)
+  expect(fields.filter(({ body }) => body).map(({ isSeveral }) => isSeveral)).toEqual([true, true])
+  expect(names(codes({ name: 'ccity', type: 'text' }).named)).toEqual(['看', '量'])
+  expect(names(codes({ name: 'caddress', type: 'text' }).named)).toEqual(['整托', '整箱'])
 })
 
 test('a field that a reference fills knows the choices of the form that it comes from', async () => {
