@@ -23,7 +23,10 @@ export const phoneOperations = {
   GetContactList: post<Nothing, Paged<Person, LetterGroup[]>>(),
 
   // Work
-  sysrun_myremind: post<Nothing, OpReply<{ notecount: number | string; waiting?: Waiting }>>(),
+  sysrun_myremind: post<
+    Nothing,
+    OpReply<{ notecount: number | string; unread?: number; waiting?: Waiting }>
+  >(),
   sysrun_mywork: workList,
   sysrun_mynotice: workList,
   sysrun_myapproved: workList,

@@ -1,6 +1,6 @@
 import type { Db, SqlValue } from '../core/database'
 import { count, day } from '../core/fields'
-import { hasNews } from '../core/messages'
+import { countUnread, hasNews } from '../core/messages'
 import { operation, record, reply, text as shortText, type User } from '../core/operation'
 import { eachInPieces } from '../core/pace'
 import { piecesOf, takeSaid, wordsOf } from '../core/said'
@@ -105,7 +105,11 @@ export const workListOperations = [
   ),
   operation('sysrun_myremind', { right: 'user', plain: true, userinfo: true }, (_, { db, user }) => {
     const { tasks: open, notices } = waitingFor(db, user.code)
-    return { notecount: open + notices, waiting: waitingMarks(db, user.code) }
+    return {
+      notecount: open + notices,
+      unread: countUnread(db, user.code),
+      waiting: waitingMarks(db, user.code),
+    }
   }),
 ]
 

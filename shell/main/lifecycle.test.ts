@@ -30,19 +30,20 @@ answer({ bsuc: 1 })
 followApp()
 beforeEach(() => request.mockClear())
 
-test('the work tab shows how many notices wait, for whoever is signed in', async () => {
+test('the tabs show how much waits, for whoever is signed in', async () => {
   events.emit('refreshremind')
   expect(sent()).toEqual([])
   store('session', 's1')
   beginSession('li', 'secret', true)
-  for (const [reply, badge] of [
-    [{ bsuc: 1, result: { notecount: 5 } }, '5'],
-    [{ bsuc: 0 }, '5'],
-    [{ bsuc: 1, result: { notecount: '0' } }, undefined],
+  for (const [reply, ...shown] of [
+    [{ bsuc: 1, result: { notecount: 5, unread: 2 } }, '5', '2'],
+    [{ bsuc: 0 }, '5', '2'],
+    [{ bsuc: 1, result: { notecount: '0' } }, undefined, '2'],
+    [{ bsuc: 1, result: { notecount: 1, unread: 0 } }, '1', undefined],
   ] as const) {
     answer(reply)
     events.emit('refreshremind')
-    await vi.waitFor(() => expect(badges[work]).toBe(badge))
+    await vi.waitFor(() => expect([badges[work], badges['pages/index/message']]).toEqual(shown))
   }
 })
 

@@ -104,6 +104,9 @@ function poll(): void {
   device.push.setBadge(0)
 }
 
+const showCount = (tab: string, count: number | string) =>
+  setBadge(tab, Number(count) === 0 ? '' : String(count))
+
 /** What waited for whom when the server was asked last. */
 let known = ''
 
@@ -120,9 +123,10 @@ async function showBadge(mayDiffer = false): Promise<void> {
   // The password may be another by now: asking on with the old one would lock its user out, here and at their desk.
   if (isRefusal(reply)) await signInAgain()
   if (!succeeded(reply)) return
-  const count = reply.result?.notecount ?? 0
-  setBadge(workTab, Number(count) === 0 ? '' : String(count))
-  const waiting = reply.result?.waiting
+  const { notecount = 0, unread, waiting } = reply.result ?? {}
+  showCount(workTab, notecount)
+  // Other servers leave this to the page itself, which knows once it is open.
+  if (unread !== undefined) showCount(messageTab, unread)
   const before = known
   known = waiting ? JSON.stringify([user, waiting]) : ''
   if (waiting ? before && before !== known : mayDiffer) events.emit('waitingchanged')
