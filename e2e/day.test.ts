@@ -131,7 +131,7 @@ test('an order goes from the clerk to the manager, back, through, and into the o
   await write(list.getByLabel('月份'), month)
   await owner.keyboard.press('Enter')
   await button(list, '查询 更多').click()
-  await list.getByRole('menuitem', { name: '条件另存' }).click()
+  for (const key of ['ArrowDown', 'ArrowDown', 'Enter']) await owner.keyboard.press(key)
   await write(list.getByPlaceholder('名称'), '本月')
   await owner.keyboard.press('Enter')
   await list.getByText('保存成功').waitFor()
