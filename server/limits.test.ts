@@ -28,7 +28,12 @@ it.each([
   ['sysrun_savedatatag', { data: { ctarget: 'a', ckeyid: 'b', ctagcode: long(1001) } }, 'ctagcode 太长'],
   ['sysrun_savecirculate', { to: 'admin', formid: 'order', keyid: 'a', memo: long(10_001) }, 'memo 太长'],
   ['sysrun_savetempdata', { formid: 'order', data: { a: long(11e6) } }, '超过 10 MB'],
-  ['sysrun_savefiltersolution', { data: { gridkey: 'g', name: long(1.1e6), items: [] } }, '不能超过 1 MB'],
+  ['sysrun_savefiltersolution', { data: { gridkey: 'g', name: long(1001), items: [] } }, 'name 太长'],
+  [
+    'sysrun_savefiltersolution',
+    { data: { gridkey: 'g', name: 's', items: [], memo: long(1.1e6) } },
+    '不能超过 1 MB',
+  ],
 ])('refuses too much or no plain data in %s (%#)', async (name, values, message) => {
   expect((await call(name, values)).msg).toContain(message)
 })

@@ -7,7 +7,12 @@ import { widgetControl } from './widget-control'
 function neededFields(config: ControlDescriptor): readonly unknown[] {
   const { isbind, valuefield, numfield, namefield, field, header } = config
   if (isOff(isbind)) return []
-  return [valuefield ?? numfield, namefield, field, ...recordsIn<ControlDescriptor>(header).map((column) => column.field)]
+  return [
+    valuefield ?? numfield,
+    namefield,
+    field,
+    ...recordsIn<ControlDescriptor>(header).map((column) => column.field),
+  ]
 }
 
 /** The control that places a widget of big screens. */
