@@ -93,7 +93,7 @@ async function publishable(
       const doubts = doubtsAbout(flow, model, knownTo(caller.db, model, lookups))
       const published = publishedOf(caller.db, model.code)
       const before = published === undefined ? undefined : readFlow(published)
-      const tried = doubtsByRecords(flow, model, { ...caller, lookups, now, before })
+      const tried = await doubtsByRecords(flow, model, { ...caller, lookups, now, before })
       return { flow, doubts: [...doubts, ...tried] }
     } catch (error) {
       if (!(error instanceof Pause)) throw error

@@ -3,6 +3,7 @@ import { say, typed, type Words } from '../../common/sentence'
 import { hasColleague } from '../company/colleagues'
 import type { DataModel } from '../company/model'
 import type { Lookups } from '../core/lookups'
+import { yieldToOthers } from '../core/pace'
 import type { Caller } from '../rights/forms'
 import { lastRecords } from '../rights/last-records'
 import { nodeName, type Flow, type FlowNode } from './flow'
@@ -20,19 +21,20 @@ interface Publication extends Caller {
 const fewestTried = 10
 
 /** Conditions easily leave out some records: their writers could not submit them, or somebody is asked no more. */
-export function doubtsByRecords(
+export async function doubtsByRecords(
   flow: Flow,
   model: DataModel,
   { lookups, now, before, ...caller }: Publication,
-): Words[] {
+): Promise<Words[]> {
   const { db } = caller
   const records = lastRecords(caller, model).filter(({ person }) => hasColleague(db, person))
 
   /** The nodes to which none of the records comes, or why one of them could not be submitted. */
-  function idleIn(tried: Flow): FlowNode[] | Words {
+  async function idleIn(tried: Flow): Promise<FlowNode[] | Words> {
     const start = tried.nodeList.find(({ meta }) => meta.prop === 'start')?.id ?? ''
     const idle = new Set(tried.nodeList.filter(({ meta }) => !['start', 'end'].includes(meta.prop)))
     for (const { key, name, person } of records) {
+      await yieldToOthers()
       const fault = faultIn(() => {
         const way = wayAfter(tried, start, recordAsked(db, lookups, { model, key, person, now }))
         for (const { node } of way.steps) idle.delete(node)
@@ -44,9 +46,9 @@ export function doubtsByRecords(
     return records.length < fewestTried ? [] : [...idle]
   }
 
-  const idle = idleIn(flow)
+  const idle = await idleIn(flow)
   if (!Array.isArray(idle)) return [idle]
-  const idleBefore = before && idleIn(before)
+  const idleBefore = before && (await idleIn(before))
   const known = Array.isArray(idleBefore) ? idleBefore.map(({ id }) => id) : []
   const names = idle.filter(({ id }) => !known.includes(id)).map((node) => say`“${nodeName(node)}”`)
   return names.length ? [say`最近的 ${records.length} 张单据都不会经过节点${names}，请核对条件`] : []
