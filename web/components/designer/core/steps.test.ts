@@ -86,6 +86,7 @@ test.each([
   ['into another container', 0, 1, 0],
   ['behind the others', 0, 0, 2],
   ['before them', 2, 0, 0],
+  ['before the one above it', 1, 0, 0],
 ])('a control that was moved %s is selected when that is taken back', async (_, from, to, at) => {
   const text = (key: string) => ({ type: 'text', key, name: key })
   const designer = createDesigner(formDesigner, 'f')
@@ -98,6 +99,7 @@ test.each([
   const listOf = (index: number) => designer.controls.list[index]?.cols ?? []
   const [moved = {}] = listOf(0).splice(from, 1)
   listOf(to).splice(at, 0, moved)
+  designer.doSelect(moved)
   designer.touch()
   await nextTick()
   designer.steps.undo()

@@ -22,7 +22,7 @@ export function designSteps(host: Edited): History {
     host.btnstatus = stored.btnstatus
     host.isUnsaved = true
     // What has changed is seen, wherever it stands.
-    const changed = changedSince(known, looksOf(controls.list))
+    const changed = changedSince(known, looksOf(controls.list), selected?.key)
     if (!changed && settings !== JSON.stringify(controls.form)) host.selForm()
     else {
       const isThere = selected === controls.form || (selected && pathTo(controls.list, selected).length > 0)
@@ -72,18 +72,32 @@ function looksOf(list: unknown, parent = '', owner?: ControlDescriptor): Map<unk
 }
 
 /** The control that has come, else the one that has other settings, else the one that stands elsewhere. */
-function changedSince(before: Map<unknown, Look>, now: Map<unknown, Look>): ControlDescriptor | undefined {
+function changedSince(
+  before: Map<unknown, Look>,
+  now: Map<unknown, Look>,
+  selected: unknown,
+): ControlDescriptor | undefined {
   const differs = (name: 'own' | 'parent') =>
     [...now].find(([key, look]) => before.has(key) && before.get(key)?.[name] !== look[name])
   const [, found] =
-    [...now].find(([key]) => !before.has(key)) ?? differs('own') ?? differs('parent') ?? farthest(before, now)
+    [...now].find(([key]) => !before.has(key)) ??
+    differs('own') ??
+    differs('parent') ??
+    farthest(before, now, selected)
   return found?.control
 }
 
-/** Those that it has passed have moved by one place only. */
-function farthest(before: Map<unknown, Look>, now: Map<unknown, Look>): [unknown, Look] | [] {
-  const way = ([key, { index }]: [unknown, Look]) => Math.abs(index - (before.get(key)?.index ?? index))
-  const [first] = [...now].filter((entry) => way(entry)).sort((one, other) => way(other) - way(one))
+/** Those that it has passed have moved by one place only. Of two that have changed places, it is the selected one. */
+function farthest(
+  before: Map<unknown, Look>,
+  now: Map<unknown, Look>,
+  selected: unknown,
+): [unknown, Look] | [] {
+  const way = ([key, { index }]: [unknown, Look]) => {
+    const places = Math.abs(index - (before.get(key)?.index ?? index))
+    return places && places + (key === selected ? 0.5 : 0)
+  }
+  const [first] = [...now].filter(way).sort((one, other) => way(other) - way(one))
   return first ?? []
 }
 
