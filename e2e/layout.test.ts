@@ -84,6 +84,14 @@ test('buttons, tags and stars are drawn as the design gives them', async () => {
   expect(await styleOf(page.getByText('★'), 'background-image')).toContain('30%')
 })
 
+test("buttons of templates keep the browser's style, which a company's own sheets build on", async () => {
+  const temp = '<button type="button">打开</button>'
+  const template = { type: 'usertmp', key: 'template', options: { temp } }
+  const page = await openGrid({ cols: [column('a')] }, [], (grid) => [grid, template])
+  const border = button(page, '打开').evaluate((element) => getComputedStyle(element).borderTopStyle)
+  expect(await border).toBe('outset')
+})
+
 test('cards scroll within the height of their grid', async () => {
   const rows = Array.from({ length: 20 }, (_, a) => ({ a: `card ${a}` }))
   const page = await openGrid({ cardview: 1, cols: [column('a')] }, rows)

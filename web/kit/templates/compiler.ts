@@ -1,9 +1,11 @@
 import {
   compile,
   DOMDirectiveTransforms,
+  NodeTypes,
   parse,
   type CompilerOptions,
   type DirectiveTransform,
+  type NodeTransform,
 } from '@vue/compiler-dom'
 import { isGloballyAllowed } from '@vue/shared'
 import { camelize, capitalize, resolveComponent, toDisplayString, type Component } from 'vue'
@@ -23,7 +25,15 @@ const html: DirectiveTransform = (directive, node, context) => {
   return DOMDirectiveTransforms.html?.(directive, node, context) ?? { props: [] }
 }
 
+/** The theme leaves these buttons to the browser and to the company's own sheets. */
+const markButton: NodeTransform = (node) => {
+  if (node.type !== NodeTypes.ELEMENT || node.tag !== 'button') return
+  const { props, loc } = node
+  props.push({ type: NodeTypes.ATTRIBUTE, name: 'data-own', nameLoc: loc, value: undefined, loc })
+}
+
 const options: CompilerOptions = {
+  nodeTransforms: [markButton],
   directiveTransforms: { html },
   // Labels keep the line breaks of their text.
   whitespace: 'preserve',
