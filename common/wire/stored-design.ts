@@ -20,16 +20,6 @@ export interface DesignReply extends OpReply<{ formcontrols?: string; btnstatus?
 export interface DesignSaveReply extends StampedReply {
   /** Why the save was refused: this person holds the form. */
   holder?: string
-  /** The ids of forms that the design opens and that there aren't. */
-  lostforms?: string[]
-  /** The fields of filters that nothing on the page asks for. */
-  idlefilters?: string[]
-  /** What queries ask for beside the filters of the page, and nothing there gives. */
-  missingfilters?: string[]
-  /** What conditions of its lists name, though it is no parameter of the page. */
-  lostparameters?: string[]
-  /** Which approvals can't go on any more: the form has lost what one of their steps requires. */
-  stops?: string
 }
 
 /** `sysrun_savedatacollection`: a data set's new code is in the stored design, too. */

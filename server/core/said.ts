@@ -1,4 +1,5 @@
-import { readSentence, say, Sentence, shortWords, type Words } from '../../common/sentence'
+import { readSentence, say, Sentence, shortWords, typed, type Part, type Words } from '../../common/sentence'
+import { shortened } from '../../common/shortened'
 
 /**
  * What tables keep in a column `said`, beside finished texts: the pieces of those that are sentences. Nobody knows who will
@@ -36,9 +37,20 @@ export function shortSaid(text: string, said: string, most: number): { text: str
 export const wordsOf = (text: string, said: string): Words =>
   sentencesIn(said).find((sentence) => String(sentence) === text) ?? text
 
-/** Several sentences as one. */
+/** Several sentences as one; without any, the empty text. */
 export const oneAfterAnother = (sentences: readonly Words[]): Words =>
-  sentences.reduce((before, next) => say`${before}；${next}`)
+  sentences.reduce((before, next) => (before ? say`${before}；${next}` : next), '')
+
+/** What whoever asked has to know although all was done, for the reply beside its result. */
+export const noticeOf = (said: Words) => ({ notice: String(said), said })
+
+/** Says something of names: of a few, and how many they are. */
+export function sayOf(all: readonly string[], sentence: (names: Part) => Sentence): Sentence[] {
+  const names = [...new Set(all)]
+  const first = names.slice(0, 5).map((name) => typed(shortened(name)))
+  const more = names.length > first.length ? [typed(`… (${names.length})`)] : []
+  return names.length ? [sentence([...first, ...more])] : []
+}
 
 const sentencesIn = (said: string): Sentence[] =>
   readPieces(said).flatMap((piece) => readSentence(piece) ?? [])

@@ -76,7 +76,7 @@ it.each(Object.entries(everything))(
     const saved = await ask(save('first', known))
     expect(saved).toMatchObject({ bsuc: true })
     // The answer was lost, and the designer saves again. What the change has brought about is told with the first answer.
-    const untold = 'stops' in saved && { stops: '', said: '' }
+    const untold = 'notice' in saved && { notice: '', said: '' }
     expect(await ask(save('first', known))).toEqual({ ...saved, ...untold })
 
     const stored = await ask(load)

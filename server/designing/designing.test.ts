@@ -168,8 +168,7 @@ it('tells designers which forms their links and references open in vain', async 
     { type: 'view', items: ['nowhere', ''].map((datasource) => ({ type: 'imgmenu', datasource })) },
   ]
   expect(await save('linked', { list })).toMatchObject({
-    lostforms: ['produkt', 'form_refer_prodct'],
-    stops: expect.stringContaining('图片菜单[nowhere]不存在') as unknown,
+    notice: '图片菜单[nowhere]不存在；窗体 produkt、form_refer_prodct 不存在，点击后不能打开',
   })
 })
 
@@ -181,9 +180,13 @@ it('tells designers which filters of a page nothing asks for', async () => {
   const filter = (field: string) => ({ type: 'text', isfilter: 1, field })
   const script = { type: 'button', clickevent: 'this.open(this.form.filterdata.street)' }
   const list = [...['town', 'city', 'street', 'ccity_customers'].map(filter), script]
-  expect(await save('towns', { list })).toMatchObject({ idlefilters: ['city'], missingfilters: [] })
-  const others = await save('towns', { list: [filter('ccity_customers')] })
-  expect(others).toMatchObject({ missingfilters: ['town'], lostparameters: ['place'] })
+  const noParameter = '限定条件中的 place 不是此设计的参数，不会有数据'
+  expect(await save('towns', { list })).toMatchObject({
+    notice: `没有查询或脚本使用查询条件 city，选择后不起作用；${noParameter}`,
+  })
+  expect(await save('towns', { list: [filter('ccity_customers')] })).toMatchObject({
+    notice: `没有查询条件提供查询中的参数 town，选择后仍显示全部；${noParameter}`,
+  })
 })
 
 it('tells designers which choices of a filter find nothing, for they send names where codes are stored', async () => {
@@ -202,14 +205,14 @@ it('tells designers which choices of a filter find nothing, for they send names 
     options: settings,
   })
   const people = { bremote: 1, datasource: 'people', labelname: 'name' }
-  const stops = async (...list: unknown[]) => (await save('sellers', { list })).stops
+  const notice = async (...list: unknown[]) => (await save('sellers', { list })).notice
   const byName = { ...people, valuename: 'name' }
-  expect(await stops(filter('who', byName), filter('any', byName))).toMatch(
+  expect(await notice(filter('who', byName), filter('any', byName))).toMatch(
     /^查询条件\[who\]的选项找不到数据，请检查选项的值或“Value字段”：\[业务员编码\]中存的是“\w+”，不是“.+”/,
   )
-  expect(await stops(filter('who', { ...people, valuename: 'code' }))).toBe('')
+  expect(await notice(filter('who', { ...people, valuename: 'code' }))).not.toContain('[who]')
   const part = { formid: 'sellers_part', formctl: { list: [{ type: 'imgmenu', datasource: 'nowhere' }] } }
-  expect(await call('vue_savedesignmodelpart', part)).toMatchObject({ stops: '图片菜单[nowhere]不存在' })
+  expect(await call('vue_savedesignmodelpart', part)).toMatchObject({ notice: '图片菜单[nowhere]不存在' })
 })
 
 it('opens a form whose data model is gone for its designers alone, and says why', async () => {

@@ -7,7 +7,7 @@ import type { Db } from '../core/database'
 import { bare, operation, rawText, refuse, reply, required, text } from '../core/operation'
 import { mayUse } from '../core/rights'
 import { Refused } from '../core/refusal'
-import { oneAfterAnother } from '../core/said'
+import { noticeOf, oneAfterAnother } from '../core/said'
 import { saveShared, stamped } from '../core/stamps'
 import { readLongFlow, sentGraph } from '../flows/flow'
 import { allowedRecord, formsWithModel, mayOpen, namedModel, type Caller } from '../rights/forms'
@@ -42,11 +42,9 @@ const undrawn = '{"nodeList":[],"linkList":[]}'
 /** Whoever mends these reads the next ones. */
 const mostTold = 20
 
-const noticeWith = (said: Words) => ({ notice: String(said), said })
-
 /** What a designer has to know of a flow although it is stored. */
-const noticeOf = async (caller: Caller, flow: StoredFlow, graph: string) =>
-  noticeWith(await (flow.kind === 'map' ? saidOfMap : saidOfRules)(caller, flow, graph || undrawn))
+const noticeAbout = async (caller: Caller, flow: StoredFlow, graph: string) =>
+  noticeOf(await (flow.kind === 'map' ? saidOfMap : saidOfRules)(caller, flow, graph || undrawn))
 
 async function saidOfMap({ db }: Caller, _: StoredFlow, graph: string): Promise<Words> {
   const faults = await mapFaults(db, await readLongFlow<FlowMap>(graph))
@@ -61,8 +59,7 @@ async function saidOfRules(caller: Caller, { model: code }: StoredFlow, graph: s
   const flow = await readLongFlow<RuleFlow>(graph)
   const { idle, doubts } = await faultsOf(caller, flow, model)
   const unchecked = idle.length ? [say`保存单据时不会按以下节点检查：${oneAfterAnother(idle)}`] : []
-  const found = [...doubts, ...(await strictNodes(caller, flow, model)), ...unchecked]
-  return found.length ? oneAfterAnother(found) : ''
+  return oneAfterAnother([...doubts, ...(await strictNodes(caller, flow, model)), ...unchecked])
 }
 
 const saving = (name: 'sysrun_saveflowmap' | 'sysrun_saveruleflow', kind: StoredFlow['kind']) =>
@@ -80,7 +77,7 @@ const saving = (name: 'sysrun_saveflowmap' | 'sysrun_saveruleflow', kind: Stored
       const graph = await sentGraph(data)
       if (kind === 'rules')
         await checkBeforeSave(context, await readLongFlow<RuleFlow>(graph), findModel(context.db, flow.model))
-      const notice = await noticeOf(context, flow, graph)
+      const notice = await noticeAbout(context, flow, graph)
       return reply({ stamp: saveShared(row, { graph }, sent, context), ...notice })
     },
   )
@@ -96,7 +93,7 @@ export const flowMapOperations = [
       if (!isShown && !mayUse(user, 'designer')) refuse('没有使用这项功能的权限')
       const flow = findFlow(db, flowcode, 'map')
       const { graph, title, stamp } = flow
-      const notice = isShown ? {} : await noticeOf(context, flow, graph)
+      const notice = isShown ? {} : await noticeAbout(context, flow, graph)
       return reply({ result: { cflowdata: graph, cflowname: title }, stamp: String(stamp), ...notice })
     },
   ),
@@ -112,8 +109,8 @@ export const flowMapOperations = [
         cvouchername: companyOf(context.db).models.get(model)?.title,
       }
       // Whoever is to mend a query that fails has to see it.
-      const notice = await noticeOf(context, flow, graph).catch((error: unknown) => {
-        if (error instanceof Refused) return noticeWith(error.reason)
+      const notice = await noticeAbout(context, flow, graph).catch((error: unknown) => {
+        if (error instanceof Refused) return noticeOf(error.reason)
         throw error
       })
       return reply({ result: { cflowdata: graph, ...named }, stamp: String(stamp), ...notice })

@@ -8,7 +8,7 @@ import { yieldToOthers } from '../core/pace'
 import { quoteName } from '../core/quote-name'
 import { bare, operation, rawText, refuse, reply, required, text } from '../core/operation'
 import { mayUse } from '../core/rights'
-import { oneAfterAnother } from '../core/said'
+import { noticeOf, oneAfterAnother } from '../core/said'
 import { checkSeen, saveShared, stamped, stampOf, type SharedRow } from '../core/stamps'
 import { inputsOf } from '../form-words/field-inputs'
 import { titlesIn } from '../form-words/titles'
@@ -224,7 +224,7 @@ export const definitionOperations = [
       const cflowdata = draft ?? publishedOf(db, voucherno) ?? refuse('', { stamp })
       const stops = mayUse(user, 'designer') ? stopsOf({ db, user }, model) : []
       const said = stops.length ? say`正在使用的流程有误，请修改后发布：${oneAfterAnother(stops)}` : ''
-      return reply({ result: { cflowdata }, stamp, inuse: inUse(db, voucherno), notice: String(said), said })
+      return reply({ result: { cflowdata }, stamp, inuse: inUse(db, voucherno), ...noticeOf(said) })
     },
   ),
 
@@ -260,7 +260,7 @@ export const definitionOperations = [
         storeFlow(db, model, flow, now, user.code)
         db.run("update flow_drafts set graph = '' where model = ?", voucherno)
       })
-      const told = doubts.length ? oneAfterAnother(doubts) : ''
+      const told = oneAfterAnother(doubts)
       return reply({ result: { icount: 1 }, msg: String(told), said: told })
     },
   ),

@@ -381,7 +381,7 @@ it('whoever suspends a form reads who waits for it, and what still leads there',
     const { form, list } = JSON.parse(design) as { form: object; list: unknown }
     const formctl = JSON.stringify({ form: { ...form, stopuse }, list })
     const reply = await call('sheji', 'vue_savedesignmodel', { formid, formctl, btnstatus: [] })
-    return (reply as { stops?: string }).stops
+    return (reply as { notice?: string }).notice
   }
   onTestFinished(() => void save(0))
   const told = await save(1)
@@ -396,7 +396,7 @@ it('a step goes on where its form does not show what it requires, and whoever ta
   const { design = '' } = db.one<{ design: string }>('select design from forms where id = ?', formid) ?? {}
   const save = async (content: string) => {
     const sent = { formid, formctl: content, btnstatus: [] }
-    return ((await call('sheji', 'vue_savedesignmodel', sent)) as { stops?: string }).stops
+    return ((await call('sheji', 'vue_savedesignmodel', sent)) as { notice?: string }).notice
   }
   onTestFinished(async () => void (await save(design)))
 
@@ -433,7 +433,7 @@ it('whoever gives a choice another value reads that the approval goes on asking 
         : value,
     )
     const reply = await call('sheji', 'vue_savedesignmodel', { formid, formctl, btnstatus: [] })
-    return (reply as { stops?: string }).stops
+    return (reply as { notice?: string }).notice
   }
   onTestFinished(async () => void (await save()))
   await save('1')

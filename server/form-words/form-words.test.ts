@@ -197,7 +197,7 @@ test('whoever saves a form reads which codes lists can no longer name, and why',
   async function save(formid: string, { options }: ReturnType<typeof written>) {
     const list = [{ type: 'select', key: 'a1', name: 'a1', field: 'caddress', options: { options } }]
     const sent = { formid, formctl: JSON.stringify({ form: {}, list }), btnstatus: '[]' }
-    return (await server.ask('vue_savedesignmodel', sent, designer)).json<{ stops: string }>().stops
+    return (await server.ask('vue_savedesignmodel', sent, designer)).json<{ notice: string }>().notice
   }
   form('one', written('大箱', '小箱', '木箱'))
   form('two', written('大箱', '小箱', '木箱'))

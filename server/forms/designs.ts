@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { isOn, walkStored, type FormSettings } from '../../common/design'
 import { parseRecord } from '../../common/record-text'
-import { say, typed, type Words } from '../../common/sentence'
+import { say, typed } from '../../common/sentence'
 import type { DesignReply } from '../../common/wire/stored-design'
 import { companyOf } from '../company/company'
 import type { Db } from '../core/database'
@@ -21,7 +21,7 @@ import { mayUse } from '../core/rights'
 import { timeOf } from '../core/dates'
 import { madeOnce, making } from '../core/made-once'
 import { personName } from '../core/person-name'
-import { oneAfterAnother } from '../core/said'
+import { noticeOf, oneAfterAnother } from '../core/said'
 import { saveShared, stamped, type SentSave } from '../core/stamps'
 import { stopsIn } from '../flows/obstacles'
 import { copyGrants, followButtons } from '../rights/button-rights'
@@ -35,7 +35,7 @@ import {
   rereadForm,
   type Form,
 } from '../rights/stored-forms'
-import { idleFilters, lostParameters, misnamedFilters, missingFilters } from './idle-filters'
+import { filterGaps, misnamedFilters } from './idle-filters'
 import { followGrids } from './kept-for-grids'
 import { lostNames, namesInLists } from './lost-names'
 import { lostForms, lostImageMenus } from './opened-forms'
@@ -193,12 +193,6 @@ function renameForm(form: string, title: string, { db, user, now }: Saver): stri
   return form
 }
 
-/** For the designer who has saved. */
-function toldAsOne(stops: readonly Words[]): { stops: string; said: Words } {
-  const told = stops.length ? oneAfterAnother(stops) : ''
-  return { stops: String(told), said: told }
-}
-
 export const designOperations = [
   // See `common/wire/stamp.ts` for how two designers get along.
   operation(
@@ -283,14 +277,8 @@ export const designOperations = [
       if (formsOf(db).get(formid)?.isSuspended && !wasSuspended) stops.push(...lostWith(db, formid))
       if (namesBefore) stops.push(...lostNames(db, model, namesBefore))
       stops.push(...lostImageMenus(db, list), ...(await misnamedFilters({ db, user }, formid)))
-      return reply({
-        stamp: next,
-        lostforms: lostForms(db, list),
-        idlefilters: idleFilters(db, formid),
-        missingfilters: missingFilters(db, formid),
-        lostparameters: lostParameters(db, formid),
-        ...toldAsOne(stops),
-      })
+      stops.push(...lostForms(db, list), ...filterGaps(db, formid))
+      return reply({ stamp: next, ...noticeOf(oneAfterAnother(stops)) })
     },
   ),
 
@@ -312,8 +300,9 @@ export const designOperations = [
         return storeDesign(part, sent, { db, user, now })
       })
       rereadForm(db, formid)
-      const stops = [...lostImageMenus(db, list), ...(await misnamedFilters({ db, user }, formid))]
-      return reply({ stamp: next, lostforms: lostForms(db, list), ...toldAsOne(stops) })
+      const gaps = [...lostImageMenus(db, list), ...lostForms(db, list)]
+      gaps.push(...(await misnamedFilters({ db, user }, formid)))
+      return reply({ stamp: next, ...noticeOf(oneAfterAnother(gaps)) })
     },
   ),
 

@@ -6,6 +6,7 @@ import { say, type Sentence, type Words } from '../../common/sentence'
 import { isQuery } from '../company/data-sets'
 import { bracedText, filledText, isMacro, parameterNames } from '../company/parameters'
 import type { Db } from '../core/database'
+import { sayOf } from '../core/said'
 import { comparedTokens } from '../form-words/compared-names'
 import type { FieldInput } from '../form-words/field-inputs'
 import { lookedUpNames } from '../form-words/queried-choices'
@@ -13,21 +14,40 @@ import type { Caller } from '../rights/forms'
 import { quotedParameters } from '../rights/limits'
 import { dataSetsOf, designOf, formsOf, parametersOf } from '../rights/stored-forms'
 
-/**
- * The filters of a stored page that narrow nothing, whatever people choose: they are for none of its lists, and no query,
- * script or part on the page names them.
- */
-export function idleFilters(db: Db, form: string): string[] {
+/** For whoever has stored a page: which of its filters and parameters narrow nothing, or everything. */
+export function filterGaps(db: Db, form: string): Sentence[] {
   const design = designOf(db, form)
-  const fields = filtersIn(design?.list)
-  if (!fields.length) return []
   const parts = partsIn(design?.list)
-  const dataSets = [form, ...parts].flatMap((id) => dataSetsOf(db, id))
+  const designs = [design, ...parts.map((id) => designOf(db, id))]
+  const [own = [], ...others] = designs.map((one) => filtersIn(one?.list))
+  const filters = [own, ...others].flat()
+  const parameters = parametersOf(db, form).map(({ cparaname }) => cparaname)
+  const definitions = dataSetsOf(db, form)
+  const dataSets = [...definitions, ...parts.flatMap((id) => dataSetsOf(db, id))]
   const codes = dataSets.flatMap(({ ctype, cdscode, clistcode = '' }) =>
     ctype === 'datalist' || ctype === 'refer' ? [cdscode, clistcode] : [],
   )
-  const texts = [design, dataSets, parts.map((id) => designOf(db, id))]
-  return fields.filter((field) => !splitFilterKey(field, codes) && !isNamedIn(texts, field))
+  const asked = definitions.flatMap((one) => (isQuery(one) ? parameterNames(one.csql ?? '') : []))
+  const limiting = definitions
+    .flatMap(({ clocksql = '' }) => quotedParameters(clocksql).match(/'[^']*'/g) ?? [])
+    .flatMap((constant) => parameterNames(constant))
+  const unknown = (names: string[], known: string[]) =>
+    names.filter((name) => !isMacro(name) && !known.includes(name))
+
+  const idle = own.filter((field) => !splitFilterKey(field, codes) && !isNamedIn([designs, dataSets], field))
+  // A page without filters is given everything by its address.
+  const missing = filters.length ? unknown(asked, [...filters, ...parameters]) : []
+  return [
+    ...sayOf(idle, (names) => say`没有查询或脚本使用查询条件 ${names}，选择后不起作用`),
+    ...sayOf(
+      missing.filter((name) => !isNamedIn(designs, name)),
+      (names) => say`没有查询条件提供查询中的参数 ${names}，选择后仍显示全部`,
+    ),
+    ...sayOf(
+      unknown(limiting, parameters),
+      (names) => say`限定条件中的 ${names} 不是此设计的参数，不会有数据`,
+    ),
+  ]
 }
 
 const filtersIn = (list: unknown): string[] =>
@@ -35,31 +55,6 @@ const filtersIn = (list: unknown): string[] =>
 
 const partsIn = (list: unknown): string[] =>
   [...walkStored(list)].flatMap(({ type, formid }) => (type === 'portalpart' ? [String(formid)] : []))
-
-/**
- * What queries of a stored page ask for, though none of its filters, scripts and parameters gives it: they let all rows
- * through while people choose. A page without filters is given everything by its address.
- */
-export function missingFilters(db: Db, form: string): string[] {
-  const design = designOf(db, form)
-  const designs = [design, ...partsIn(design?.list).map((id) => designOf(db, id))]
-  const filters = designs.flatMap((one) => filtersIn(one?.list))
-  if (!filters.length) return []
-  const given = new Set([...filters, ...parametersOf(db, form).map(({ cparaname }) => cparaname)])
-  const asked = dataSetsOf(db, form).flatMap((one) => (isQuery(one) ? parameterNames(one.csql ?? '') : []))
-  return [...new Set(asked)].filter((name) => !isMacro(name) && !given.has(name) && !isNamedIn(designs, name))
-}
-
-/** The names in conditions of a page's lists and records that are none of its parameters: nothing ever fits these. */
-export function lostParameters(db: Db, form: string): string[] {
-  const known = new Set(parametersOf(db, form).map(({ cparaname }) => cparaname))
-  const constants = dataSetsOf(db, form).flatMap(
-    ({ clocksql = '' }) => quotedParameters(clocksql).match(/'[^']*'/g) ?? [],
-  )
-  return [...new Set(constants.flatMap((one) => parameterNames(one)))].filter(
-    (name) => !isMacro(name) && !known.has(name),
-  )
-}
 
 const mostTime = 2000
 const mostChoices = 20

@@ -3,6 +3,7 @@ import { fieldOf } from '../../common/fields/field'
 import { say, type Sentence } from '../../common/sentence'
 import { companyOf } from '../company/company'
 import type { Db } from '../core/database'
+import { sayOf } from '../core/said'
 import { formsOf } from '../rights/stored-forms'
 
 /** The ids of the forms that links and references open, wherever in a design they stand. */
@@ -16,9 +17,10 @@ export function openedForms(part: unknown): unknown[] {
 }
 
 /** Those that there aren't: whoever clicks there would be told. */
-export function lostForms(db: Db, list: unknown[]): string[] {
-  const ids = new Set(openedForms(list).filter((id): id is string => typeof id === 'string' && id !== ''))
-  return [...ids].filter((id) => !formsOf(db).has(id))
+export function lostForms(db: Db, list: unknown[]): Sentence[] {
+  const ids = openedForms(list).filter((id): id is string => typeof id === 'string' && id !== '')
+  const lost = ids.filter((id) => !formsOf(db).has(id))
+  return sayOf(lost, (names) => say`窗体 ${names} 不存在，点击后不能打开`)
 }
 
 /** The same of pictures with areas to click: a page without them stays empty there. */

@@ -139,16 +139,12 @@ export const designStore =
         tellGuarded()
         const tell = () =>
           host.tellGaps([
-            getLang(reply.stops ?? ''),
+            getLang(reply.notice ?? ''),
             unstoredText(findUnstored(host.controls.list, host.DataSource)),
             ...recordGaps(host),
             ...lostSourcesText(host),
             unsetSourcesText(host),
             ...gapsIn(host.controls, host.DataSource, kind.renderers),
-            textAbout('窗体 {0} 不存在，点击后不能打开', reply.lostforms ?? []),
-            textAbout('没有查询或脚本使用查询条件 {0}，选择后不起作用', reply.idlefilters ?? []),
-            textAbout('没有查询条件提供查询中的参数 {0}，选择后仍显示全部', reply.missingfilters ?? []),
-            textAbout('限定条件中的 {0} 不是此设计的参数，不会有数据', reply.lostparameters ?? []),
           ])
         tell()
         void host.readDataSets().then((areNew) => areNew && tell(), console.warn)
