@@ -31,26 +31,32 @@ export function dataSetEntry(
   }
 }
 
-function contentOf(
+/** The model, list or reference that a data set shows, or none if that is gone, and the code by which its designer chose it. */
+export function targetOf(
   { models, lists, refers }: Company,
-  definition: DataSetDefinition,
-): Record<string, unknown> {
-  const { cdscode, ctype, cvoucherno = '', clistcode = '', crefertype = '' } = definition
+  { ctype, cvoucherno = '', clistcode = '', crefertype = '' }: DataSetDefinition,
+) {
+  const code = { datamodel: cvoucherno, datalist: clistcode, refer: crefertype }[String(ctype)] ?? ''
+  return {
+    code,
+    model: ctype === 'datamodel' ? models.get(code) : undefined,
+    list: ctype === 'datalist' ? lists.get(code.toLowerCase()) : undefined,
+    refer: ctype === 'refer' ? refers.get(code.toLowerCase()) : undefined,
+  }
+}
+
+function contentOf(company: Company, definition: DataSetDefinition): Record<string, unknown> {
+  const { cdscode, ctype } = definition
+  const { code, model, list, refer } = targetOf(company, definition)
   switch (ctype) {
-    case 'datamodel': {
-      const model = models.get(cvoucherno)
-      return model ? modelEntry(model) : { TargetCode: cvoucherno, Items: {}, bodyitems: [] }
-    }
-    case 'datalist': {
-      const list = lists.get(clistcode.toLowerCase())
-      return list ? listEntry(list) : { Items: {}, bodyitems: [{ name: clistcode.toLowerCase(), item: {} }] }
-    }
-    case 'refer': {
-      const refer = refers.get(crefertype.toLowerCase())
+    case 'datamodel':
+      return model ? modelEntry(model) : { TargetCode: code, Items: {}, bodyitems: [] }
+    case 'datalist':
+      return list ? listEntry(list) : { Items: {}, bodyitems: [{ name: code.toLowerCase(), item: {} }] }
+    case 'refer':
       return refer
         ? referEntry(refer, cdscode)
-        : { ReferType: crefertype, bodyitems: [{ name: cdscode.toLowerCase(), item: {} }] }
-    }
+        : { ReferType: code, bodyitems: [{ name: cdscode.toLowerCase(), item: {} }] }
     case 'ajax':
     case 'script':
       return requestEntry(definition)

@@ -1,7 +1,7 @@
 import type { DataModelEntry } from '../../common/wire/data-model'
 import type { DataSetDefinition } from '../../common/wire/data-set'
 import { companyOf, type Company } from '../company/company'
-import { isQuery } from '../company/data-sets'
+import { isQuery, targetOf } from '../company/data-sets'
 import type { DataModel, ModelField } from '../company/model'
 import type { Source } from '../company/source'
 import { shownStates } from '../company/tables'
@@ -22,26 +22,24 @@ async function entryOf(
 ): Promise<DataModelEntry> {
   const { db } = caller
   const company = companyOf(db)
-  const { ctype, cdscode, cvoucherno = '', clistcode = '', crefertype = '' } = definition
+  const { ctype, cdscode } = definition
+  const { code, model, list, refer } = targetOf(company, definition)
   const entry = { modeltype: ctype, modelcode: cdscode }
   switch (ctype) {
     case 'datamodel':
-      return { ...entry, voucherno: cvoucherno, list: modelTables(company, cvoucherno) }
-    case 'datalist': {
-      const list = company.lists.get(clistcode.toLowerCase())
+      return { ...entry, voucherno: code, list: model ? modelTables(company, model) : [] }
+    case 'datalist':
       return {
         ...entry,
-        listcode: list?.name ?? clistcode,
+        listcode: list?.name ?? code,
         list: [
-          { fields: [rowsOf(list && sourceAsShown(db, list), clistcode)] },
+          { fields: [rowsOf(list && sourceAsShown(db, list), code)] },
           { label: '过滤条件', fields: filtersOf(list, cdscode, filters) },
         ],
       }
-    }
     case 'refer': {
-      const refer = company.refers.get(crefertype.toLowerCase())
-      const grid = { ...rowsOf(refer && sourceAsShown(db, refer), crefertype), datasource: cdscode }
-      return { ...entry, refertype: refer?.name ?? crefertype, list: [{ fields: [grid] }] }
+      const grid = { ...rowsOf(refer && sourceAsShown(db, refer), code), datasource: cdscode }
+      return { ...entry, refertype: refer?.name ?? code, list: [{ fields: [grid] }] }
     }
     case 'ajax':
       return { ...entry, list: [{ fields: replyFields(definition) }] }
@@ -60,9 +58,7 @@ const columnsIn = (definition: DataSetDefinition, caller: Caller) =>
 const withValue = (fields: readonly ModelField[]) =>
   fields.flatMap(({ name, value }) => (value === undefined ? [] : [name]))
 
-function modelTables({ models, refers }: Company, code: string): DataModelEntry['list'] {
-  const model = models.get(code)
-  if (!model) return []
+function modelTables({ refers }: Company, model: DataModel): DataModelEntry['list'] {
   return [
     {
       bhead: '1',

@@ -5,7 +5,7 @@ import { faultIn } from '../../common/fault'
 import { say } from '../../common/sentence'
 import { dataSetTypes, type DataSetDefinition } from '../../common/wire/data-set'
 import { companyOf } from '../company/company'
-import { isQuery } from '../company/data-sets'
+import { isQuery, targetOf } from '../company/data-sets'
 import type { Db } from '../core/database'
 import { making } from '../core/made-once'
 import { operation, record, refuse, refuseUnknown, reply, text } from '../core/operation'
@@ -51,46 +51,35 @@ function definitionOf(sent: Sent): DataSetDefinition {
  * no form has shown yet is every designer's.
  */
 function checkSource(definition: DataSetDefinition, caller: Caller): void {
-  const { ctype, cvoucherno = '', clistcode = '', crefertype = '' } = definition
-  const { models, lists, refers } = companyOf(caller.db)
-  const model = ctype === 'datamodel' ? models.get(cvoucherno) : undefined
+  const { code, model, list, refer } = targetOf(companyOf(caller.db), definition)
   if (model) {
     // Suspended forms count, too: another one may be to take their place.
-    const known = formsWithModel(caller.db, cvoucherno)
+    const known = formsWithModel(caller.db, code)
     const isOpen =
       known.some(({ rights }) => mayUse(caller.user, rights)) && !isClosedTo(caller.user, model.rights)
-    if (known.length && !isOpen) refuse(say`没有使用数据模型[${cvoucherno}]的权限`)
+    if (known.length && !isOpen) refuse(say`没有使用数据模型[${code}]的权限`)
   }
-  if (ctype === 'datalist') {
-    const name = clistcode.toLowerCase()
-    const list = lists.get(name)
-    if (list && !mayUseSource(list, caller)) refuse(say`没有使用列表[${clistcode}]的权限`)
-    if ([...formsOf(caller.db).values()].some((form) => form.lists.includes(name))) formsShowing(name, caller)
+  if (list) {
+    if (!mayUseSource(list, caller)) refuse(say`没有使用列表[${code}]的权限`)
+    const isShown = [...formsOf(caller.db).values()].some((form) => form.lists.includes(list.name))
+    if (isShown) formsShowing(list.name, caller)
   }
-  const refer = ctype === 'refer' ? refers.get(crefertype.toLowerCase()) : undefined
-  if (refer && !mayUseSource(refer, caller)) refuse(say`没有使用参照[${crefertype}]的权限`)
+  if (refer && !mayUseSource(refer, caller)) refuse(say`没有使用参照[${code}]的权限`)
 }
 
 /** A slip in a code is found here, as one in a query is. What has gone from the company since may stay. */
 function checkIsKnown(db: Db, set: DataSetDefinition, former: DataSetDefinition | undefined): void {
-  const { models, lists, refers } = companyOf(db)
-  const check = (kind: string, setting: 'cvoucherno' | 'clistcode' | 'crefertype', isKnown: boolean) => {
-    const code = set[setting]
-    if (code && !isKnown && code !== former?.[setting]) refuseUnknown(kind, code)
-  }
-  const { ctype, cvoucherno = '', clistcode = '', crefertype = '' } = set
-  if (ctype === 'datamodel') check('数据模型', 'cvoucherno', models.has(cvoucherno))
-  if (ctype === 'datalist') check('列表', 'clistcode', lists.has(clistcode.toLowerCase()))
-  if (ctype === 'refer') check('参照', 'crefertype', refers.has(crefertype.toLowerCase()))
+  const { code, model, list, refer } = targetOf(companyOf(db), set)
+  if (!code || model || list || refer) return
+  const isFormer = former && targetOf(companyOf(db), { ...former, ctype: set.ctype }).code === code
+  const kind = set.ctype === 'datamodel' ? '数据模型' : set.ctype === 'datalist' ? '列表' : '参照'
+  if (!isFormer) refuseUnknown(kind, code)
 }
 
 /** The rows that a restricting condition is about. */
-function limitedRows({ ctype, cvoucherno = '', clistcode = '' }: DataSetDefinition, caller: Caller) {
-  const { models, lists } = companyOf(caller.db)
-  const model = ctype === 'datamodel' ? models.get(cvoucherno) : undefined
-  if (model) return rowsOfModel(caller, model).get('')
-  const list = ctype === 'datalist' ? lists.get(clistcode.toLowerCase()) : undefined
-  return list && rowsOfSource(caller, list)
+function limitedRows(definition: DataSetDefinition, caller: Caller) {
+  const { model, list } = targetOf(companyOf(caller.db), definition)
+  return model ? rowsOfModel(caller, model).get('') : list && rowsOfSource(caller, list)
 }
 
 /** Found here, and not by those who open the form. */

@@ -5,6 +5,7 @@ import type { DataSetDefinition } from '../../common/wire/data-set'
 import type { DataSetEntry } from '../../common/wire/form'
 import type { FollowedDesign } from '../../common/wire/stored-design'
 import { companyOf } from '../company/company'
+import { targetOf } from '../company/data-sets'
 import { parameterNames } from '../company/parameters'
 import type { Db } from '../core/database'
 import type { CallContext } from '../core/operation'
@@ -50,10 +51,8 @@ export function followDataSet(
   return { before, stamp: save(row, { design: JSON.stringify(design) }, context) }
 }
 
-function bodiesOf(db: Db, definitions: DataSetDefinition[]): string[] {
-  const { cvoucherno = '' } = definitions.find(({ ctype }) => ctype === 'datamodel') ?? {}
-  return (companyOf(db).models.get(cvoucherno)?.bodies ?? []).map(({ name }) => name)
-}
+const bodiesOf = (db: Db, definitions: DataSetDefinition[]): string[] =>
+  definitions.flatMap((one) => targetOf(companyOf(db), one).model?.bodies ?? []).map(({ name }) => name)
 
 function renameKeys(items: unknown, renaming: Renaming): void {
   const record = (items ?? {}) as Record<string, unknown>

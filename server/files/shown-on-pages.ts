@@ -1,7 +1,7 @@
 import { foldCase } from '../../common/fold-case'
 import type { Access } from '../company/access'
 import { companyOf } from '../company/company'
-import { isQuery } from '../company/data-sets'
+import { isQuery, targetOf } from '../company/data-sets'
 import { tableOf, type DataModel } from '../company/model'
 import { modelsIn, type Source } from '../company/source'
 import type { Db, Sql } from '../core/database'
@@ -63,13 +63,12 @@ function shownBy(db: Db, form: Form): Shown[] {
 }
 
 function listed(db: Db, { definitions, uses: { drawn }, limits }: Form): Shown[] {
-  const { lists, refers } = companyOf(db)
   return definitions.flatMap((definition): Shown[] => {
-    const { clistcode = '', crefertype = '', csql = '' } = definition
-    if (isQuery(definition)) return [byQuery(db, csql, 'user', drawn)]
-    const source = lists.get(clistcode.toLowerCase()) ?? refers.get(crefertype.toLowerCase())
+    if (isQuery(definition)) return [byQuery(db, definition.csql ?? '', 'user', drawn)]
+    const { list, refer } = targetOf(companyOf(db), definition)
+    const source = list ?? refer
     if (!source) return []
-    const limit = limits.lists.get(clistcode.toLowerCase()) ?? (source.condition ? {} : undefined)
+    const limit = (list && limits.lists.get(list.name)) ?? (source.condition ? {} : undefined)
     return [{ source, columns: columnsBehind(source.sql, drawn), limit }]
   })
 }

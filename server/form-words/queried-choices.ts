@@ -4,7 +4,7 @@ import { possibleCodes } from '../../common/values-in'
 import type { DataSetDefinition } from '../../common/wire/data-set'
 import type { FieldChoice } from '../../common/wire/form'
 import { companyOf } from '../company/company'
-import { isQuery } from '../company/data-sets'
+import { isQuery, targetOf } from '../company/data-sets'
 import { bindParameters, isMacro, parameterNames } from '../company/parameters'
 import type { Source } from '../company/source'
 import { columnOf, findField, whereOf } from '../company/where'
@@ -37,14 +37,14 @@ export function offeredSource(
   { db }: Pick<Caller, 'db'>,
   { form, choiceRows }: FieldInput,
 ): Source | undefined {
-  const { lists, refers } = companyOf(db)
   const name = choiceRows?.dataSet.toLowerCase()
   // Controls know a list by its own name, whatever code its data set has.
   const isOffered = ({ ctype, cdscode, clistcode }: DataSetDefinition) =>
     (ctype === 'datalist' && clistcode?.toLowerCase() === name) ||
     (ctype === 'refer' && cdscode.toLowerCase() === name)
-  const { ctype, clistcode = '', crefertype = '' } = form.definitions.find(isOffered) ?? {}
-  return ctype === 'datalist' ? lists.get(clistcode.toLowerCase()) : refers.get(crefertype.toLowerCase())
+  const offered = form.definitions.find(isOffered)
+  const { list, refer } = offered ? targetOf(companyOf(db), offered) : {}
+  return list ?? refer
 }
 
 interface Asked {

@@ -4,6 +4,7 @@ import { parseRecord } from '../../common/record-text'
 import { say, typed } from '../../common/sentence'
 import type { DesignReply } from '../../common/wire/stored-design'
 import { companyOf } from '../company/company'
+import { targetOf } from '../company/data-sets'
 import type { Db } from '../core/database'
 import {
   flag,
@@ -117,9 +118,9 @@ function forDesigners(
 }
 
 /** Whoever filled in a record without a model would learn it from the save. */
-function checkModel({ definitions }: Form, db: Db): void {
-  const model = definitions.find(({ ctype }) => ctype === 'datamodel')?.cvoucherno
-  if (model && !companyOf(db).models.has(model)) refuse('这张表单的数据模型已不存在，请联系表单的设计人员')
+function checkModel({ models, definitions }: Form): void {
+  if (!models.length && definitions.some(({ ctype, cvoucherno }) => ctype === 'datamodel' && cvoucherno))
+    refuse('这张表单的数据模型已不存在，请联系表单的设计人员')
 }
 
 interface NewDesign {
@@ -204,7 +205,7 @@ export const designOperations = [
       if (form === 'forbidden' || (cache && isNoDesigner(user))) return 'forbidden'
       const stored: Partial<StoredDesign> = (form && readStored(db, formid)) ?? {}
       // Designers still open it, to take the model out.
-      if (form && !cache && stored.kind === 'form') checkModel(form, db)
+      if (form && !cache && stored.kind === 'form') checkModel(form)
       const { design = '', button_states = '' } = stored
       const result = { formcontrols: design, btnstatus: button_states }
       return reply({
@@ -254,8 +255,7 @@ export const designOperations = [
         refuse(
           say`只能存在一个数据模型，没有保存。请先在“数据集管理”中删除：${unused.map(({ cdscode }) => cdscode)}`,
         )
-      const { cvoucherno = '' } = definitions.find(({ ctype }) => ctype === 'datamodel') ?? {}
-      const model = companyOf(db).models.get(cvoucherno)
+      const [model] = definitions.flatMap((one) => targetOf(companyOf(db), one).model ?? [])
       const namesBefore = model && namesInLists(db, model)
       const stopsBefore = new Set(stopsIn({ db, user }, formid).map(String))
       const wasSuspended = formsOf(db).get(formid)?.isSuspended

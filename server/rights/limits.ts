@@ -2,6 +2,8 @@ import { ConditionFault, parseCondition, type Condition } from '../../common/con
 import { constantsOf, mapTests, testsOf, withConstants } from '../../common/condition/tests'
 import type { DataSetDefinition, ParameterDefinition } from '../../common/wire/data-set'
 import { colleagues } from '../company/colleagues'
+import type { Company } from '../company/company'
+import { targetOf } from '../company/data-sets'
 import { bracedText, filledText, valueOfParameter, type Parameters } from '../company/parameters'
 import { openCompanies, withClosedOnes } from '../company/departments'
 import { findField, whereOf, type Fields } from '../company/where'
@@ -25,18 +27,20 @@ export interface Limits {
   lists: ReadonlyMap<string, Limit>
 }
 
-export function pageLimits(definitions: DataSetDefinition[], parameters: ParameterDefinition[]): Limits {
+export function pageLimits(
+  company: Company,
+  definitions: DataSetDefinition[],
+  parameters: ParameterDefinition[],
+): Limits {
   const defaults = Object.fromEntries(parameters.map(({ cparaname, cdefvalue }) => [cparaname, cdefvalue]))
-  const of = (type: string, setting: 'cvoucherno' | 'clistcode') =>
-    new Map(
-      definitions
-        .filter(({ ctype }) => ctype === type)
-        .map(
-          (definition) => [String(definition[setting]).toLowerCase(), limitOf(definition, defaults)] as const,
-        )
-        .filter((entry): entry is readonly [string, Limit] => entry[1] !== undefined),
-    )
-  return { records: of('datamodel', 'cvoucherno'), lists: of('datalist', 'clistcode') }
+  const [records, lists] = [new Map<string, Limit>(), new Map<string, Limit>()]
+  for (const definition of definitions) {
+    const { model, list } = targetOf(company, definition)
+    const limit = limitOf(definition, defaults)
+    if (limit && model) records.set(model.code, limit)
+    if (limit && list) lists.set(list.name, limit)
+  }
+  return { records, lists }
 }
 
 function limitOf(

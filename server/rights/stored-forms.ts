@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto'
 import { isOn, type FormSettings } from '../../common/design'
 import { parseRecord } from '../../common/record-text'
-import type { DataSetDefinition, DataSetType, ParameterDefinition } from '../../common/wire/data-set'
+import type { DataSetDefinition, ParameterDefinition } from '../../common/wire/data-set'
 import type { DataSetEntry } from '../../common/wire/form'
 import { companyOf } from '../company/company'
-import { dataSetEntry } from '../company/data-sets'
+import { dataSetEntry, targetOf } from '../company/data-sets'
 import type { Db } from '../core/database'
 import { guardedButtonsOf } from './button-rights'
 import { usesOf, type DesignUses } from '../design-reading/design-uses'
@@ -82,8 +82,7 @@ function formOf(db: Db, row: FormRow, before: Form | undefined): Form {
   const design = isSame ? undefined : designOf(db, id)
   const { definitions } = dataSetsInUse(db, id)
   const parameters = parametersOf(db, id)
-  const sourcesOf = (type: DataSetType, setting: 'cvoucherno' | 'clistcode') =>
-    definitions.filter(({ ctype }) => ctype === type).map((definition) => String(definition[setting]))
+  const targets = definitions.map((definition) => targetOf(company, definition))
   return {
     id,
     title,
@@ -99,11 +98,9 @@ function formOf(db: Db, row: FormRow, before: Form | undefined): Form {
       ),
       ...(JSON.parse(row.filters) as DataSetEntry[]),
     ],
-    models: sourcesOf('datamodel', 'cvoucherno').filter((code) => company.models.has(code)),
-    lists: sourcesOf('datalist', 'clistcode')
-      .map((name) => name.toLowerCase())
-      .filter((name) => company.lists.has(name)),
-    limits: pageLimits(definitions, parameters),
+    models: targets.flatMap(({ model }) => model?.code ?? []),
+    lists: targets.flatMap(({ list }) => list?.name ?? []),
+    limits: pageLimits(company, definitions, parameters),
     isSuspended: isSame ? before.isSuspended : isOn(design?.form?.stopuse),
     uses: isSame ? before.uses : usesOf(design?.list, design?.form, company.functions),
   }
