@@ -5,6 +5,7 @@ import { networkOf } from '../core/network'
 import type { CallContext } from '../core/operation'
 import { browserCookie, isBrowserName, placeOf, type Visit } from '../core/places'
 import { Refused, undecided } from '../core/refusal'
+import { storeRow } from '../core/rows'
 import { createTurns } from '../core/turns'
 
 const derive = promisify<string, Buffer, number, Buffer>(scrypt)
@@ -115,10 +116,8 @@ export function trustPlace(context: Attempt & Pick<CallContext, 'setCookie'>, pe
   const known = cookie(browserCookie)
   const browser = isBrowserName(known) ? known : randomBytes(24).toString('hex')
   setCookie(browserCookie, browser, keptDays)
-  for (const place of [networkOf(ip), browser]) {
-    const values = [name, place, now.toISOString()]
-    db.run('insert or replace into sign_in_places (person, address, last) values (?, ?, ?)', ...values)
-  }
+  for (const address of [networkOf(ip), browser])
+    storeRow(db, 'sign_in_places', { person: name, address }, { last: now.toISOString() })
   const oldest = new Date(now.getTime() - keptDays * 86_400_000)
   db.run('delete from sign_in_places where last < ?', oldest.toISOString())
   db.run(

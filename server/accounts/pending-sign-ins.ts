@@ -1,6 +1,7 @@
 import { randomBytes, randomInt } from 'node:crypto'
 import type { Db } from '../core/database'
 import type { ChosenDate } from '../core/operation'
+import { insertRow } from '../core/rows'
 
 /** A sign-in between its steps: the password was right, but there is no session yet. */
 export interface PendingSignIn {
@@ -30,17 +31,15 @@ const secondsBetweenCodes = 60
 export function startPending(db: Db, person: string, start: Omit<PendingSignIn, 'flag'>, now: Date): string {
   const flag = randomBytes(24).toString('hex')
   db.run('delete from pending_sign_ins where expires < ?', now.toISOString())
-  db.run(
-    `insert into pending_sign_ins (flag, person, business_date, date_chosen_on, openid, confirmed, expires)
-     values (?, ?, ?, ?, ?, ?, ?)`,
+  insertRow(db, 'pending_sign_ins', {
     flag,
     person,
-    start.chosenDate.date,
-    start.chosenDate.chosenOn,
-    start.openid,
-    Number(start.confirmed),
-    later(now, pendingMinutes),
-  )
+    business_date: start.chosenDate.date,
+    date_chosen_on: start.chosenDate.chosenOn,
+    openid: start.openid,
+    confirmed: Number(start.confirmed),
+    expires: later(now, pendingMinutes),
+  })
   return flag
 }
 

@@ -2,6 +2,7 @@ import { isRefused } from '../../common/reply'
 import { requestHeader } from '../../common/request-names'
 import { whenFree, type Db } from './database'
 import { bodyOf, operation, RawReply, refuse, Refused, Reply, required, type Change } from './operation'
+import { storeRow } from './rows'
 
 /** A request that its sender has named. */
 export interface NamedRequest {
@@ -163,12 +164,6 @@ export function isCalledOff(db: Db, request: NamedRequest): boolean {
 
 function store(db: Db, { person, name, attempt, now }: NamedRequest, text: string): void {
   db.run('delete from answers where answered < ?', new Date(now.getTime() - day).toISOString())
-  db.run(
-    'insert or replace into answers (person, request, attempt, answer, answered) values (?, ?, ?, ?, ?)',
-    person,
-    name,
-    attempt,
-    text,
-    now.toISOString(),
-  )
+  const entry = { attempt, answer: text, answered: now.toISOString() }
+  storeRow(db, 'answers', { person, request: name }, entry)
 }

@@ -1,4 +1,5 @@
 import { text, type CallContext, type ValuesOf } from './operation'
+import { storeRow } from './rows'
 
 /** For operations that make something: the page names it before it is there, and counts its tries. */
 export const making = { newid: text, attempt: text }
@@ -25,14 +26,8 @@ export function madeOnce(
     if (earlier && earlier.attempt >= Number(attempt)) return earlier.key
     const key = make(earlier?.key)
     db.run('delete from made where made < ?', new Date(now.getTime() - keptDays * 86_400_000).toISOString())
-    db.run(
-      'insert or replace into made (person, name, attempt, key, made) values (?, ?, ?, ?, ?)',
-      user.code,
-      newid,
-      Number(attempt) || 0,
-      key,
-      now.toISOString(),
-    )
+    const entry = { attempt: Number(attempt) || 0, key, made: now.toISOString() }
+    storeRow(db, 'made', { person: user.code, name: newid }, entry)
     return key
   })
 }

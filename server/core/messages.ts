@@ -1,6 +1,7 @@
 import { Sentence, shortWords, type Words } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import type { Db } from './database'
+import { insertRow } from './rows'
 import { piecesOf } from './said'
 
 export interface Message {
@@ -22,16 +23,14 @@ export const longestMessage = 10_000
  */
 export function sendMessage(db: Db, now: Date, { person, title, body, address = '' }: Message): number {
   const words = shortWords(body, longestMessage)
-  const { id } = db.run(
-    'insert into web_messages (person, title, body, said, address, created) values (?, ?, ?, ?, ?, ?)',
+  return insertRow(db, 'web_messages', {
     person,
-    shortened(String(title), 1000),
-    String(words),
-    messagePieces(title, words),
+    title: shortened(String(title), 1000),
+    body: String(words),
+    said: messagePieces(title, words),
     address,
-    now.toISOString(),
-  )
-  return id
+    created: now.toISOString(),
+  })
 }
 
 /** What stands in `said` of a message. */

@@ -1,6 +1,7 @@
 import { statSync } from 'node:fs'
 import { whenFree } from '../core/database'
 import { refuse, type CallContext } from '../core/operation'
+import { storeRow } from '../core/rows'
 import { findDocument } from './places'
 
 /** A document as it is stored now; one that isn't there has no version. */
@@ -42,14 +43,8 @@ export async function noteSeen(
   const oldest = new Date(now.getTime() - longestOpen * 86_400_000).toISOString()
   await whenFree(db, () => {
     db.run('delete from seen_documents where seen < ?', oldest)
-    db.run(
-      'insert or replace into seen_documents (person, editor, name, version, seen) values (?, ?, ?, ?, ?)',
-      user.code,
-      editor,
-      name,
-      version,
-      now.toISOString(),
-    )
+    const document = { person: user.code, editor, name }
+    storeRow(db, 'seen_documents', document, { version, seen: now.toISOString() })
   })
 }
 

@@ -5,6 +5,7 @@ import { decodeField } from '../core/fields'
 import { isCalledOff, type NamedRequest } from '../core/kept-answers'
 import type { CallContext, ValuesOf } from '../core/operation'
 import { operation, refuse, reply, required, text } from '../core/operation'
+import { insertRow } from '../core/rows'
 import { checkSelf } from '../core/self'
 import { createTurns } from '../core/turns'
 import { recognise } from '../outside/recognition'
@@ -152,23 +153,19 @@ export async function keepFile(context: CallContext, upload: Upload): Promise<Se
     throw error
   }
   const created = now.toISOString()
-  db.run(
-    `insert into files (id, stored_name, name, size, model, record_key, field, class, kind, maker, created, upload)
-     values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
-    id,
-    storedName,
-    name,
+  const file = { id, stored_name: storedName, name, created }
+  insertRow(db, 'files', {
+    ...file,
     size,
-    owner.model,
-    currentKey(db, owner, user.code),
-    owner.field,
-    owner.class,
+    model: owner.model,
+    record_key: currentKey(db, owner, user.code),
+    field: owner.field,
+    class: owner.class,
     kind,
-    user.code,
-    created,
-    upload.upload ?? '',
-  )
-  return toSender({ id, stored_name: storedName, name, created }, context)
+    maker: user.code,
+    upload: upload.upload ?? '',
+  })
+  return toSender(file, context)
 }
 
 /** A file by the name that its sender has made up for it. */

@@ -1,4 +1,5 @@
 import type { Db } from '../core/database'
+import { storeRow } from '../core/rows'
 
 /** What another server was told of a record: it is told again only of another submission or content. */
 export interface Action {
@@ -19,15 +20,8 @@ export const isDone = (db: Db, { record_key, node, run, told }: Action): boolean
     told,
   ) !== undefined
 
-export function noteDone(db: Db, { record_key, node, run, told }: Action): void {
-  db.run(
-    'insert or replace into flow_actions (record_key, node, run, told) values (?, ?, ?, ?)',
-    record_key,
-    node,
-    run,
-    told,
-  )
-}
+export const noteDone = (db: Db, { record_key, node, run, told }: Action): void =>
+  storeRow(db, 'flow_actions', { record_key, node }, { run, told })
 
 /** Before another server hears a run's number, so that no other record gets it, whatever becomes of the answer. */
 export const noteAsked = (db: Db, action: Action): void => noteDone(db, { ...action, told: '' })

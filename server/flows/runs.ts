@@ -10,6 +10,7 @@ import { settleMessages } from '../core/messages'
 import { refuse } from '../core/operation'
 import { personName } from '../core/person-name'
 import { dailyAllowance, megabyte } from '../core/quota'
+import { insertRow } from '../core/rows'
 import { piecesOf, wordsOf } from '../core/said'
 import { noteAction } from '../records/log'
 import { checkShown, readHead, setState, settledStates } from '../records/store'
@@ -87,13 +88,8 @@ export const publishFlow = (db: Db, model: DataModel, flow: Flow, now: Date): vo
 
 /** For a flow that has been checked. */
 export function storeFlow(db: Db, model: DataModel, flow: Flow, now: Date, publisher = ''): void {
-  db.run(
-    'insert into flows (model, graph, published, publisher) values (?, ?, ?, ?)',
-    model.code,
-    JSON.stringify(flow),
-    timeOf(now),
-    publisher,
-  )
+  const graph = JSON.stringify(flow)
+  insertRow(db, 'flows', { model: model.code, graph, published: timeOf(now), publisher })
 }
 
 const submitted: Deed = { name: '提交', by: (person) => say`${person}提交` }
@@ -125,20 +121,18 @@ export function beginRun(
     db.one<{ id: number }>('select id from flows where model = ? order by id desc limit 1', model.code) ??
     refuse(say`${model.title}还没有发布审批流程`)
   const title = say`${model.title} ${typed(shortened(String(stored[model.key]), 80))}`
-  const { id } = db.run(
-    `insert into flow_runs (id, flow, model, record_key, title, said, form, submitter, submitted, urgent)
-     values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
-    runNumber(db, key),
-    flow.id,
-    model.code,
-    key,
-    String(title),
-    piecesOf(title),
+  const id = insertRow(db, 'flow_runs', {
+    id: runNumber(db, key),
+    flow: flow.id,
+    model: model.code,
+    record_key: key,
+    title: String(title),
+    said: piecesOf(title),
     form,
-    person,
-    timeOf(now),
-    Number(urgent),
-  )
+    submitter: person,
+    submitted: timeOf(now),
+    urgent: Number(urgent),
+  })
   return findRun(db, String(id))
 }
 
@@ -491,11 +485,5 @@ function storeTasks(db: Db, run: Run, tasks: Task[], before: ReadonlyMap<Task['i
 }
 
 export function log(db: Db, { id }: Run, time: string, text: Words): void {
-  db.run(
-    'insert into flow_log (run, time, text, said) values (?, ?, ?, ?)',
-    id,
-    time,
-    String(text),
-    piecesOf(text),
-  )
+  insertRow(db, 'flow_log', { run: id, time, text: String(text), said: piecesOf(text) })
 }

@@ -19,6 +19,7 @@ import {
 } from '../core/operation'
 import { mapInPieces } from '../core/pace'
 import { checkQuota, megabyte, type Quota } from '../core/quota'
+import { storeRow } from '../core/rows'
 import { allowedForm } from '../rights/forms'
 
 /** In megabytes. A draft is written in one go, while everybody else waits. */
@@ -124,17 +125,8 @@ export const draftOperations = [
           text: 'drafts where person = ? and id <> ?',
           values: [user.code, id],
         })
-        db.run(
-          `insert or replace into drafts (id, person, form, model, content, changed, unanswered)
-           values (?, ?, ?, ?, ?, ?, ?)`,
-          id,
-          user.code,
-          formid,
-          vo,
-          content,
-          now.toISOString(),
-          unanswered,
-        )
+        const place = { person: user.code, form: formid, model: vo }
+        storeRow(db, 'drafts', { id }, { ...place, content, unanswered, changed: now.toISOString() })
         return id
       })
     },

@@ -1,5 +1,6 @@
 import type { Db } from '../core/database'
 import { bare, flag, operation, rawText, reply } from '../core/operation'
+import { storeRow } from '../core/rows'
 import { saveShared, stamped, stampOf, type SharedRow } from '../core/stamps'
 
 /** The style sheet of all pages. */
@@ -14,14 +15,8 @@ export function readText(db: Db, name: string): string {
   return db.one<{ content: string }>('select content from platform_texts where name = ?', name)?.content ?? ''
 }
 
-export function storeText(db: Db, name: string, content: string): void {
-  db.run(
-    `insert into platform_texts (name, content) values (?, ?)
-     on conflict do update set content = excluded.content`,
-    name,
-    content,
-  )
-}
+export const storeText = (db: Db, name: string, content: string): void =>
+  storeRow(db, 'platform_texts', { name }, { content })
 
 export const cssOperations = [
   // Pages take the text as it is; an envelope comes for those who ask for the stamp.

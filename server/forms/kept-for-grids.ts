@@ -3,6 +3,7 @@ import { isOn, recordsIn, walkStored, type ControlDescriptor } from '../../commo
 import { parseRecord } from '../../common/record-text'
 import type { Db } from '../core/database'
 import { checkQuota, type Quota } from '../core/quota'
+import { storeRow } from '../core/rows'
 import type { Caller } from '../rights/forms'
 import { formsOf } from '../rights/stored-forms'
 
@@ -43,12 +44,8 @@ export function ownLists(table: 'grid_layouts' | 'filter_sets', quota: Quota) {
         text: `${table} where person = ? and (form, grid) <> (?, ?)`,
         values: place,
       })
-      db.run(
-        `insert into ${table} (person, form, grid, ${column}) values (?, ?, ?, ?)
-         on conflict do update set ${column} = excluded.${column}`,
-        ...place,
-        list,
-      )
+      const [person, form, grid] = place
+      storeRow(db, table, { person, form, grid }, { [column]: list })
     },
     clear: (db: Db, place: Place) => db.run(`delete from ${table} where ${atPlace}`, ...place),
   }

@@ -1,6 +1,7 @@
 import type { DataModel } from '../company/model'
 import type { Db } from '../core/database'
 import type { User } from '../core/operation'
+import { storeRow } from '../core/rows'
 import { importFields } from './fields'
 
 const longestLabel = 1000
@@ -35,15 +36,8 @@ export function saveMappings(
       const [title = '', meant = ''] = label.split('>', 2).map((part) => part.trim())
       const field = fields.get(meant)
       if (!title || !field) continue
-      db.run(
-        `insert into import_columns (person, model, class, title, field) values (?, ?, ?, ?, ?)
-         on conflict do update set field = excluded.field`,
-        user.code,
-        model.code,
-        importClass,
-        title,
-        field,
-      )
+      const column = { person: user.code, model: model.code, class: importClass, title }
+      storeRow(db, 'import_columns', column, { field })
     }
     // Whoever misses one of the oldest points at its field again.
     db.run(

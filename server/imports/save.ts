@@ -10,6 +10,7 @@ import { whenFree, type Db } from '../core/database'
 import { timeOf } from '../core/dates'
 import { refuse, type CallContext } from '../core/operation'
 import { eachInPieces, yieldToOthers } from '../core/pace'
+import { insertRow } from '../core/rows'
 import { createTurns } from '../core/turns'
 import { fromJsonLines, toJsonLines } from '../files/json-lines'
 import { noteNames } from '../files/record-files'
@@ -221,18 +222,16 @@ async function prepare(
   const { size } = await stat(files.failed)
   const oldest = new Date(now.getTime() - keptDays * 86_400_000)
   db.run('delete from imports where begun < ?', oldest.toISOString())
-  db.run(
-    `insert into imports (folder, sent, defaults, records, failed_size, begun, name, file)
-      values (?, ?, ?, ?, ?, ?, ?, ?)`,
-    basename(folder),
+  insertRow(db, 'imports', {
+    folder: basename(folder),
     sent,
-    begun,
-    sound.length,
-    size,
-    now.toISOString(),
-    guid,
-    guid && fileOf(context, model, file),
-  )
+    defaults: begun,
+    records: sound.length,
+    failed_size: size,
+    begun: now.toISOString(),
+    name: guid,
+    file: guid && fileOf(context, model, file),
+  })
   await dropStaged(folder)
 }
 

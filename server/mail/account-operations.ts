@@ -4,6 +4,7 @@ import { keptPassword, type MailAccount } from '../../common/wire/mail'
 import type { Db } from '../core/database'
 import { madeOnce, making } from '../core/made-once'
 import { operation, record, refuse, required, unread } from '../core/operation'
+import { storeRow } from '../core/rows'
 import { accountsOf, flag, readAccount, type AccountRow } from './accounts'
 import { moveNotes } from './mailbox-notes'
 import { checkFetching, stopFetching } from './receive'
@@ -78,26 +79,6 @@ function saveAccount(account: AccountRow, db: Db): void {
     if (former !== email)
       db.run('update mails set account = ? where owner = ? and account = ?', email, owner, former)
     if (account.is_default) db.run('update mail_accounts set is_default = 0 where owner = ?', owner)
-    db.run(
-      `insert into mail_accounts (id, owner, email, is_default, password, fetch_host, fetch_ssl, fetch_port,
-         send_host, send_ssl, send_port, autodel)
-       values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)
-       on conflict (id) do update set email = excluded.email, is_default = excluded.is_default,
-         password = excluded.password, fetch_host = excluded.fetch_host, fetch_ssl = excluded.fetch_ssl,
-         fetch_port = excluded.fetch_port, send_host = excluded.send_host, send_ssl = excluded.send_ssl,
-         send_port = excluded.send_port, autodel = excluded.autodel`,
-      id,
-      owner,
-      email,
-      account.is_default,
-      account.password,
-      account.fetch_host,
-      account.fetch_ssl,
-      account.fetch_port,
-      account.send_host,
-      account.send_ssl,
-      account.send_port,
-      account.autodel,
-    )
+    storeRow(db, 'mail_accounts', { id }, { ...account })
   })
 }

@@ -1,5 +1,6 @@
 import type { Db } from '../core/database'
 import { eachInPieces } from '../core/pace'
+import { storeRow } from '../core/rows'
 import type { AccountRow } from './accounts'
 import { shortIdentity } from './identity'
 import type { Mailbox, WaitingMail } from './mail-server'
@@ -86,11 +87,7 @@ export async function notesOf(
   function add({ uid, identity, size }: WaitingMail, mail = ''): void {
     // What is stored is noted in the same transaction, so nothing is stored any more.
     closing.throwIfAborted()
-    db.run(
-      `insert or replace into fetched_mails (owner, email, host, validity, uid, identity, size, mail)
-       values (?, ?, ?, ?, ?, ?, ?, ?)`,
-      ...[owner, email, host, validity, uid, identity, size, mail],
-    )
+    storeRow(db, 'fetched_mails', { owner, email, host, validity, uid }, { identity, size, mail })
     numbers.set(uid, identity)
   }
 

@@ -1,6 +1,7 @@
 import { wentOn } from '../../common/wire/mail'
 import type { Db } from '../core/database'
 import { refuse, type User } from '../core/operation'
+import { insertRow } from '../core/rows'
 import type { NamedText } from './texts'
 
 export type Folder = 'draft' | 'sent' | 'inbox' | 'trash'
@@ -61,11 +62,7 @@ export const versionOf = ({ editkey, time }: MailHead): string => editkey && `${
 export type NewMail = Pick<MailHead, 'id' | 'owner' | 'folder' | 'time'> & Partial<MailHead>
 
 export function addMail(db: Db, mail: NewMail): void {
-  const columns = Object.entries(mail)
-  db.run(
-    `insert into mails (${columns.map(([name]) => name).join(', ')}) values (${columns.map(() => '?').join(', ')})`,
-    ...columns.map(([, value]) => value),
-  )
+  insertRow(db, 'mails', { ...mail })
 }
 
 /** How a user of the platform stands among recipients, which are joined by ",". */

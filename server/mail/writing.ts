@@ -3,6 +3,7 @@ import { textOf } from '../core/call'
 import type { Db } from '../core/database'
 import { operation, record, refuse, reply, text, type CallContext, type ValuesOf } from '../core/operation'
 import { megabyte } from '../core/quota'
+import { storeRow } from '../core/rows'
 import {
   checkNotSending,
   dropAbandoned,
@@ -82,12 +83,8 @@ export const writingOperations = [
     'savetmp',
     { fields: { data: record }, right: 'user', changes: 'again', bodyLimit: 10 * megabyte },
     ({ data }, { db, user }) => {
-      db.run(
-        'insert or replace into mail_signatures (person, active, content) values (?, ?, ?)',
-        user.code,
-        textOf(data.bactive) === '0' ? '0' : '1',
-        textOf(data.ctemplate),
-      )
+      const active = textOf(data.bactive) === '0' ? '0' : '1'
+      storeRow(db, 'mail_signatures', { person: user.code }, { active, content: textOf(data.ctemplate) })
     },
   ),
 ]

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { colleagues } from '../company/colleagues'
 import type { Db } from '../core/database'
+import { storeRow } from '../core/rows'
 
 /** "code": the authorisation page vouches for the visitor; "openid": the visitor may be bound to a person. */
 type TicketKind = 'code' | 'openid'
@@ -48,10 +49,6 @@ export function personOfWeChatUser(db: Db, identity: string): string | undefined
 /** Lets the WeChat user sign in as this person from now on, unless the ticket is spent or somebody else's. */
 export function bindWeChatUser(db: Db, person: string, shown: Shown, now: Date): boolean {
   if (!takeTicket(db, 'openid', shown, now)) return false
-  db.run(
-    'insert into wechat_users values (?, ?) on conflict (identity) do update set person = excluded.person',
-    shown.visitor,
-    person,
-  )
+  storeRow(db, 'wechat_users', { identity: shown.visitor }, { person })
   return true
 }

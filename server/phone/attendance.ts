@@ -7,6 +7,7 @@ import { dayOf, timeOf } from '../core/dates'
 import { day } from '../core/fields'
 import { operation, record, refuse, remark, reply, required, text, type User } from '../core/operation'
 import { countWritten } from '../core/quota'
+import { insertRow } from '../core/rows'
 import { checkSelf } from '../core/self'
 import { attendanceModel, isOpenFor } from './attendance-files'
 
@@ -104,26 +105,23 @@ export const attendanceOperations = [
     )
     if (sent.group.photo && !hasPhoto) refuse('请进行定位拍照')
     countWritten(user.code, now, Buffer.byteLength(sent.fileKey + sent.address + sent.remark + sent.result))
-    db.run(
-      `insert into check_ins (file_key, person, grp, shift, clock_type, created, received, latitude, longitude, distance,
-         address, city, province, remark, result)
-       values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
-      sent.fileKey,
-      user.code,
-      sent.group.code,
-      sent.shift?.id ?? null,
-      sent.clockType,
+    insertRow(db, 'check_ins', {
+      file_key: sent.fileKey,
+      person: user.code,
+      grp: sent.group.code,
+      shift: sent.shift?.id ?? null,
+      clock_type: sent.clockType,
       created,
-      timeOf(now),
-      sent.latitude,
-      sent.longitude,
-      sent.distance,
-      sent.address,
-      sent.city,
-      sent.province,
-      sent.remark,
-      sent.result,
-    )
+      received: timeOf(now),
+      latitude: sent.latitude,
+      longitude: sent.longitude,
+      distance: sent.distance,
+      address: sent.address,
+      city: sent.city,
+      province: sent.province,
+      remark: sent.remark,
+      result: sent.result,
+    })
   }),
 
   operation(

@@ -2,6 +2,7 @@ import { timeOf } from '../core/dates'
 import { count } from '../core/fields'
 import { countUnread, longestMessage } from '../core/messages'
 import { commaList, flag, operation, remark, reply, required, text } from '../core/operation'
+import { insertRow } from '../core/rows'
 import { takeSaid, wordsOf } from '../core/said'
 import { checkSelf } from '../core/self'
 import { findRows, rowsAtOnce } from '../flows/find-work'
@@ -94,12 +95,7 @@ export const phoneMessageOperations = [
     { fields: { code: text, msg: remark }, right: 'user', changes: 'once', plain: true },
     ({ code, msg }, { db, user, now }) => {
       checkSelf(user, code)
-      db.run(
-        'insert into phone_notices (person, notice, received) values (?, ?, ?)',
-        user.code,
-        msg,
-        now.toISOString(),
-      )
+      insertRow(db, 'phone_notices', { person: user.code, notice: msg, received: now.toISOString() })
       db.run(
         `delete from phone_notices where person = ? and id not in
            (select id from phone_notices where person = ? order by id desc limit ?)`,

@@ -2,6 +2,7 @@ import { say } from '../../common/sentence'
 import { companyOf } from '../company/company'
 import { operation, record, refuse, refuseUnknown, required, text } from '../core/operation'
 import { checkQuota, countWritten, type Quota } from '../core/quota'
+import { insertRow } from '../core/rows'
 import { checkTarget, targetFields } from './target'
 
 /** Of all people: everybody sees them, and may delete them. */
@@ -56,14 +57,7 @@ export const tagOperations = [
         values: [target, key],
       })
       countWritten(user.code, now, Buffer.byteLength(target + key + code + name + style))
-      db.run(
-        'insert into record_tags (target, record_key, code, name, style) values (?, ?, ?, ?, ?)',
-        target,
-        key,
-        code,
-        name,
-        style,
-      )
+      insertRow(db, 'record_tags', { target, record_key: key, code, name, style })
     },
   ),
   operation(

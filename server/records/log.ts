@@ -4,6 +4,7 @@ import { dayOf, timeOf } from '../core/dates'
 import { operation, reply, required } from '../core/operation'
 import { personName } from '../core/person-name'
 import { megabyte } from '../core/quota'
+import { insertRow } from '../core/rows'
 import { piecesOf, takeSaid } from '../core/said'
 import { allowedRecord } from '../rights/forms'
 
@@ -63,17 +64,8 @@ export function newestLines(db: Db, log: keyof typeof logs, key: string | number
 }
 
 export function noteAction(db: Db, { model, key, kind, text, person, now, source = '' }: Action): void {
-  db.run(
-    'insert into record_log (model, record_key, time, kind, text, said, person, source) values (?, ?, ?, ?, ?, ?, ?, ?)',
-    model,
-    key,
-    timeOf(now),
-    kind,
-    String(text),
-    piecesOf(text),
-    person,
-    source,
-  )
+  const written = { time: timeOf(now), text: String(text), said: piecesOf(text) }
+  insertRow(db, 'record_log', { model, record_key: key, kind, person, source, ...written })
 }
 
 /** Who has done something with a record last, and what. */

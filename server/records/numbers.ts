@@ -2,6 +2,7 @@ import { companyOf } from '../company/company'
 import { tableOf, type DataModel } from '../company/model'
 import type { Db } from '../core/database'
 import { quoteName } from '../core/quote-name'
+import { storeRow } from '../core/rows'
 
 /**
  * The next number of a series, such as "SO2026030012". A series begins anew each month. It goes on behind numbers
@@ -23,12 +24,7 @@ export function nextNumber(
     const { length } = written(last + 1)
     highest = highestOf(db, model, { series, length, most: last + furthest(digits) })
   } while (highest > last)
-  db.run(
-    'insert into number_series (model, series, last) values (?, ?, ?) on conflict do update set last = excluded.last',
-    model.code,
-    series,
-    last + 1,
-  )
+  storeRow(db, 'number_series', { model: model.code, series }, { last: last + 1 })
   return series + written(last + 1)
 }
 

@@ -6,6 +6,7 @@ import type { DataSetEntry } from '../../common/wire/form'
 import { companyOf } from '../company/company'
 import { dataSetEntry, targetOf } from '../company/data-sets'
 import type { Db } from '../core/database'
+import { insertRow } from '../core/rows'
 import { guardedButtonsOf } from './button-rights'
 import { usesOf, type DesignUses } from '../design-reading/design-uses'
 import { limitingParameters, pageLimits, type Limits } from './limits'
@@ -138,23 +139,14 @@ export function parametersOf(db: Db, form: string): ParameterDefinition[] {
 
 /** Stores a data set as a new one, whatever its id was. */
 export function addDataSet(db: Db, definition: DataSetDefinition): void {
-  const whole = { ...definition, id: randomUUID() }
-  db.run(
-    'insert into form_data_sets (id, form, definition) values (?, ?, ?)',
-    whole.id,
-    whole.formid,
-    JSON.stringify(whole),
-  )
+  const id = randomUUID()
+  const { formid: form } = definition
+  insertRow(db, 'form_data_sets', { id, form, definition: JSON.stringify({ ...definition, id }) })
 }
 
 /** Stores a parameter as a new one, whatever its id was. */
 export function addParameter(db: Db, definition: ParameterDefinition): void {
-  const whole = { ...definition, id: randomUUID() }
-  db.run(
-    'insert into form_parameters (id, form, name, definition) values (?, ?, ?, ?)',
-    whole.id,
-    whole.formid,
-    whole.cparaname,
-    JSON.stringify(whole),
-  )
+  const id = randomUUID()
+  const { formid: form, cparaname: name } = definition
+  insertRow(db, 'form_parameters', { id, form, name, definition: JSON.stringify({ ...definition, id }) })
 }

@@ -1,5 +1,6 @@
 import { companyOf } from '../company/company'
 import type { Db } from '../core/database'
+import { storeRow } from '../core/rows'
 
 /** Who checks in, where and when. What is gone from the file stays for the check-ins that were made there. */
 export function renewAttendance(db: Db): void {
@@ -7,13 +8,8 @@ export function renewAttendance(db: Db): void {
   db.run('update attendance_shifts set closed = 1')
   for (const group of companyOf(db).staff.attendance) {
     const { code, name, kind, latitude, longitude, distance = 0, photo = false, company = '' } = group
-    db.run(
-      `insert into attendance_groups (code, name, kind, latitude, longitude, distance, photo)
-       values (?, ?, ?, ?, ?, ?, ?)
-       on conflict do update set name = excluded.name, kind = excluded.kind, latitude = excluded.latitude,
-         longitude = excluded.longitude, distance = excluded.distance, photo = excluded.photo`,
-      ...[code, name, kind, latitude, longitude, distance, Number(photo)],
-    )
+    const place = { latitude, longitude, distance }
+    storeRow(db, 'attendance_groups', { code }, { name, kind, ...place, photo: Number(photo) })
     db.run(
       `insert into attendance_members (grp, person)
        select ?, p.code from people p join departments d on d.code = p.department

@@ -3,6 +3,7 @@ import { companyOf, type MenuEntry, type Person } from '../company/company'
 import { colleagues } from '../company/colleagues'
 import { openDepartments } from '../company/departments'
 import type { Db, Row } from '../core/database'
+import { storeRow } from '../core/rows'
 import { pageOf } from '../frame/menu-pages'
 import { renewAttendance } from './attendance'
 import { followNames, renamedIn, type Renamed } from './record-names'
@@ -16,13 +17,7 @@ export function renewStaff(db: Db): string[] {
   const { companies, departments, positions, people } = companyOf(db).staff
   refuseReused(db)
   refuseTwins(db)
-  for (const { code, name, head = '' } of companies) {
-    db.run(
-      `insert into companies (code, name, head) values (?, ?, ?)
-       on conflict do update set name = excluded.name, head = excluded.head`,
-      ...[code, name, head],
-    )
-  }
+  for (const { code, name, head = '' } of companies) storeRow(db, 'companies', { code }, { name, head })
   const news = renamedIn(db, 'people').map(
     ({ code, former, name }) =>
       `"${code}" is called ${name} now, and was ${former}: still the same person, with the same messages, approvals and records. Somebody new needs a code of their own`,
@@ -33,12 +28,7 @@ export function renewStaff(db: Db): string[] {
   const companyNow = placeNow(db, companies, `select code, company as place from ${openDepartments}`)
   for (const { code, name, parent = '', company = companyNow(code), head = '', leader = '' } of departments) {
     news.push(...passDepartment(db, code, company))
-    db.run(
-      `insert into departments (code, name, parent, company, head, leader) values (?, ?, ?, ?, ?, ?)
-       on conflict do update set name = excluded.name, parent = excluded.parent, company = excluded.company,
-         head = excluded.head, leader = excluded.leader`,
-      ...[code, name, parent, company, head, leader],
-    )
+    storeRow(db, 'departments', { code }, { name, parent, company, head, leader })
   }
   const formerPlaces = db.all(`select code, department from ${colleagues}`)
   const departmentNow = placeNow(db, departments, 'select code, department as place from people')
@@ -280,15 +270,9 @@ function followFunctions(db: Db, codes: ReadonlyMap<string, string | undefined>)
 function renewEntries(db: Db, entries: MenuEntry[], above: { code: string; rights: string }): string[] {
   return entries.flatMap((entry, index) => {
     const { code, name, page = '', openType = 'inner', rights = above.rights, icon = '', items = [] } = entry
-    db.run(
-      `insert into menu (code, name, page, open_type, parent, rights, sort, icon, work_item)
-       values (?, ?, ?, ?, ?, ?, ?, ?, ?)
-       on conflict do update set name = excluded.name, page = excluded.page, open_type = excluded.open_type,
-         parent = excluded.parent, rights = excluded.rights, sort = excluded.sort, icon = excluded.icon,
-         work_item = excluded.work_item`,
-      ...[code, name, pageOf(db, page), openType, above.code, rights, index + 1, icon],
-      Number(entry.workItem ?? false),
-    )
+    const place = { parent: above.code, sort: index + 1, work_item: Number(entry.workItem ?? false) }
+    const opened = { page: pageOf(db, page), open_type: openType, rights }
+    storeRow(db, 'menu', { code }, { name, icon, ...opened, ...place })
     return [code, ...renewEntries(db, items, { code, rights })]
   })
 }
@@ -299,10 +283,7 @@ function renewEntries(db: Db, entries: MenuEntry[], above: { code: string; right
  */
 export function renewTranslations(db: Db, languages = companyOf(db).languages): void {
   for (const { lang, name, texts } of languages) {
-    db.run(
-      "insert into languages (lang, name, version) values (?, ?, '') on conflict do update set name = excluded.name",
-      ...[lang, name],
-    )
+    storeRow(db, 'languages', { lang }, { name, version: '' })
     db.run(
       `insert into translations (source, lang, translation, given)
        select key, ?, value, value from json_each(?) where true
