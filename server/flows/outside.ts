@@ -10,6 +10,7 @@ import { eachInPieces, yieldToOthers } from '../core/pace'
 import type { ServerSettings } from '../core/settings'
 import { fetchOutside } from '../outside/fetch'
 import { writeOutbox, type Outbox } from '../outside/outbox'
+import { onceAtATime, type UnderWay } from '../core/once-at-a-time'
 import { refuse, Refused, type CallContext } from '../core/operation'
 import { oneAfterAnother } from '../core/said'
 import { pushIdsOf } from '../core/sessions'
@@ -52,7 +53,7 @@ export class Unanswered extends Error {
 const longestWait = 20_000
 
 /** What other servers are being asked. Two people who decide at the same moment, or one who does so twice, share it. */
-const questions = new Map<string, Promise<void>>()
+const questions: UnderWay = new Map()
 
 /** What others are about to agree to is neither withdrawn nor refused meanwhile. */
 export function checkUnasked({ record_key: key, ...run }: Pick<Run, 'record_key' | 'title' | 'said'>): void {
@@ -142,16 +143,10 @@ async function agreements(asker: Asker, questions: Question[]): Promise<void> {
 }
 
 /** A yes is noted at once: it holds even if the work fails after all, or this server stops before it is stored. */
-function agreement({ db, settings }: Asker, { call, action }: Question): Promise<void> {
-  const name = JSON.stringify(action)
-  const answer =
-    questions.get(name) ??
-    post(settings, call)
-      .then(() => whenFree(db, () => noteDone(db, action)))
-      .finally(() => questions.delete(name))
-  questions.set(name, answer)
-  return answer
-}
+const agreement = ({ db, settings }: Asker, { call, action }: Question): Promise<void> =>
+  onceAtATime(questions, JSON.stringify(action), () =>
+    post(settings, call).then(() => whenFree(db, () => noteDone(db, action))),
+  )
 
 /** Asks another server, which has to agree. */
 async function post(settings: ServerSettings, call: WebCall): Promise<void> {

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { mkdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { readWords, say, type Words } from '../../common/sentence'
+import { onceAtATime, type UnderWay } from '../core/once-at-a-time'
 import { operation, refuse, Refused, type CallContext } from '../core/operation'
 import { oneAfterAnother } from '../core/said'
 import { eachInPieces } from '../core/pace'
@@ -31,21 +32,14 @@ const fetched = { count: 100, size: 10 * megabyte }
 /** In milliseconds. Whoever asks again gets the rest. */
 const longestFetch = 3600_000
 
-const running = new Map<string, Promise<void>>()
+const running: UnderWay = new Map()
 /** What ends a fetch, by its account. */
 const fetches = new Map<string, AbortController>()
 
 export const receivingOperations = [
-  operation('recmail', { right: 'user' }, (_, context) => {
-    const { code } = context.user
-    const work =
-      running.get(code) ??
-      receiveAll(context).finally(() => {
-        running.delete(code)
-      })
-    running.set(code, work)
-    return work
-  }),
+  operation('recmail', { right: 'user' }, (_, context) =>
+    onceAtATime(running, context.user.code, () => receiveAll(context)),
+  ),
 ]
 
 /** For an account that is changed or deleted. */

@@ -1,6 +1,7 @@
 import { wentOn, type MailMessage, type MailSignature } from '../../common/wire/mail'
 import { textOf } from '../core/call'
 import type { Db } from '../core/database'
+import { onceAtATime } from '../core/once-at-a-time'
 import { operation, record, refuse, reply, text, type CallContext, type ValuesOf } from '../core/operation'
 import { megabyte } from '../core/quota'
 import { storeRow } from '../core/rows'
@@ -15,7 +16,7 @@ import {
 } from './drafts'
 import { deliverInside } from './internal'
 import { deliverOutside } from './outside'
-import { isSending, onceAtATime } from './sending'
+import { isSending, sending } from './sending'
 import { knownMail, ownMail, type MailHead } from './store'
 import { contentOf, withTexts } from './texts'
 
@@ -68,7 +69,7 @@ export const writingOperations = [
       if (own?.folder === 'sent') return checkIsSame(own, sent, context)
       const isRepeat = isSending(key)
       if (isRepeat) knownMail(context.db, context.user, key)
-      await onceAtATime(key, () => send(sent, key, context))
+      await onceAtATime(sending, key, () => send(sent, key, context))
       return isRepeat ? checkIsSame(knownMail(context.db, context.user, key), sent, context) : reply({})
     }),
   ),
