@@ -37,6 +37,10 @@ export function sendMessage(db: Db, now: Date, { person, title, body, address = 
 export const messagePieces = (title: Words, body: Words): string =>
   piecesOf(typeof title === 'string' ? new Sentence(title, []) : title, body)
 
+export function setRead(db: Db, person: string, id: string): void {
+  db.run('update web_messages set read = 1, shown = 1 where person = ? and id = ?', person, Number(id) || 0)
+}
+
 /** The unread messages about a record, by an index over the same expression. */
 const aboutRecord = `person = ? and read = 0
   and substr(address || '&', instr(address, '&key=')) >= ? and substr(address || '&', instr(address, '&key=')) < ?`

@@ -30,7 +30,7 @@ import { finish, type FlowInstance, type Outcome } from './steps'
 import { isWaiting, storedTask, type StoredTask } from './task'
 import { doubtsByRecords } from './tried-records'
 import { worldOf } from './world'
-import { beginRun, flowOf, noteState, storeFlow, type Actor, type Run } from './runs'
+import { beginRun, flowOf, lastRun, noteState, storeFlow, type Actor, type Run } from './runs'
 
 /** A flow with 300 nodes has some 300 KB. */
 const flowLimit = 5 * 1024 * 1024
@@ -53,13 +53,6 @@ const inUse = (db: Db, model: string): FlowInUse | null =>
      from flows left join people on code = publisher where model = ?1 order by id desc limit 1`,
     model,
   ) ?? null
-
-const lastRunOf = (db: Db, model: string, key: string) =>
-  db.one<Run>(
-    'select * from flow_runs where model = ? and record_key = ? order by id desc limit 1',
-    model,
-    key,
-  )
 
 /** The flow as its designer left it. */
 const storedFlow = (db: Db, model: DataModel): string =>
@@ -211,7 +204,7 @@ export const definitionOperations = [
       if (flowview === '1') {
         if (key) allowedRecord(voucherno, key, { db, user })
         else allowedModel(voucherno, { db, user })
-        const run = key ? lastRunOf(db, voucherno, key) : undefined
+        const run = key ? lastRun(db, { code: voucherno }, key) : undefined
         // Clients take a refusal without a reason for "no flow yet".
         return {
           cflowdata: run ? JSON.stringify(flowOf(db, run)) : (publishedOf(db, voucherno) ?? refuse('')),
@@ -284,7 +277,7 @@ export const definitionOperations = [
     { fields: { vo: required, key: required }, right: 'user' },
     ({ vo, key }, { db, user }) => {
       const model = allowedRecord(vo, key, { db, user })
-      const run = lastRunOf(db, vo, key)
+      const run = lastRun(db, model, key)
       if (!run) return []
       const passed = readHead(db, model, key, ['cstate'])?.cstate === '通过'
       return reply({ result: detailsOf(db, run), passed })

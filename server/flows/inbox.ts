@@ -10,6 +10,7 @@ import {
 import { companyOf } from '../company/company'
 import { timeOf } from '../core/dates'
 import { count, day } from '../core/fields'
+import { setRead } from '../core/messages'
 import { commaList, flag, operation, refuse, reply, required, text, type Field } from '../core/operation'
 import { eachInPieces, mapInPieces } from '../core/pace'
 import { piecesOf, takeSaid, wordsOf } from '../core/said'
@@ -227,12 +228,6 @@ export const inboxOperations = [
   operation(
     'setmsgcardread',
     { fields: { keyid: required }, right: 'user', changes: 'again' },
-    ({ keyid }, { db, user }) => {
-      db.run(
-        'update web_messages set read = 1, shown = 1 where person = ? and id = ?',
-        user.code,
-        Number(keyid) || 0,
-      )
-    },
+    ({ keyid }, { db, user }) => setRead(db, user.code, keyid),
   ),
 ]

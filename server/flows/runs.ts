@@ -136,7 +136,7 @@ export function beginRun(
   return findRun(db, String(id))
 }
 
-const lastRun = (db: Db, model: DataModel, key: string): Run | undefined =>
+export const lastRun = (db: Db, model: Pick<DataModel, 'code'>, key: string): Run | undefined =>
   db.one<Run>(
     'select * from flow_runs where model = ? and record_key = ? order by id desc limit 1',
     model.code,

@@ -5,6 +5,7 @@ import { fitting, holding } from '../company/patterns'
 import type { CallContext } from '../core/operation'
 import { flag, operation, refuse, reply, required, text, unread } from '../core/operation'
 import { mayUse } from '../core/rights'
+import { storeRow } from '../core/rows'
 import { mayOpenPage } from './menu-pages'
 
 /** An entry of the function menu with what its user made of it. */
@@ -104,13 +105,7 @@ export const menuOperations = [
     { fields: { menucode: required, bfav: flag }, right: 'user', changes: 'again' },
     ({ menucode, bfav }, context) => {
       const { code } = findFunction(menucode, context)
-      context.db.run(
-        `insert into menu_use (person, menu, favourite) values (?, ?, ?)
-         on conflict (person, menu) do update set favourite = excluded.favourite`,
-        context.user.code,
-        code,
-        Number(bfav),
-      )
+      storeRow(context.db, 'menu_use', { person: context.user.code, menu: code }, { favourite: Number(bfav) })
     },
   ),
   operation('sysrun_menuvalidate', { fields: { code: required }, right: 'user' }, ({ code }, context) => {

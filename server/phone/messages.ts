@@ -1,6 +1,6 @@
 import { timeOf } from '../core/dates'
 import { count } from '../core/fields'
-import { countUnread, longestMessage } from '../core/messages'
+import { countUnread, longestMessage, setRead } from '../core/messages'
 import { commaList, flag, operation, remark, reply, required, text } from '../core/operation'
 import { insertRow } from '../core/rows'
 import { takeSaid, wordsOf } from '../core/said'
@@ -71,13 +71,7 @@ export const phoneMessageOperations = [
   operation(
     'sysrun_setmsgread',
     { ...byUserinfo, fields: { key: required }, changes: 'again' },
-    ({ key }, { db, user }) => {
-      db.run(
-        'update web_messages set read = 1, shown = 1 where person = ? and id = ?',
-        user.code,
-        Number(key),
-      )
-    },
+    ({ key }, { db, user }) => setRead(db, user.code, key),
   ),
   operation(
     'sysrun_delwxmsg',
