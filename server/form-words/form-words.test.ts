@@ -209,6 +209,12 @@ test('whoever saves a form reads which codes lists can no longer name, and why',
     /^\d+张单据的“送货地址”仍是木箱，列表中只显示值$/,
   )
   expect(await save('one', written('大箱', '小箱'))).toBe('')
+
+  const recoded = { options: [{ value: 'L', label: '大箱' }] }
+  expect(await save('one', recoded)).toContain(
+    '“送货地址”的大箱现在保存为“L”，审批条件、业务规则和查询仍按原来的值判断：1',
+  )
+  expect(await save('one', recoded)).toBe('')
 })
 
 test('an import takes several choices of a form, and nothing else beside them', async () => {

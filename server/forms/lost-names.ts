@@ -17,19 +17,33 @@ export function namesInLists(db: Db, model: DataModel): Names {
   )
 }
 
-/** For whoever has changed a form: codes that had names in lists before, and have none since. */
+/**
+ * For whoever has changed a form: codes that had names in lists before, and have none since. And choices that new records keep
+ * by another code than the one that flows, rules and queries ask for.
+ */
 export function lostNames(db: Db, model: DataModel, before: Names): Sentence[] {
   const codes = codesOf(db, model)
   return model.fields.flatMap((field) => {
     const { name, title } = field
     const { inputs, named, meant } = codes(field)
-    const lost = [...(before.get(name) ?? [])].filter(([code]) => !named.some((one) => one.code === code))
-    if (!lost.length || inputs.some(({ choiceRows }) => choiceRows)) return []
+    if (inputs.some(({ choiceRows }) => choiceRows)) return []
+    const known = [...(before.get(name) ?? [])]
+    const isNamed = (code: string) => named.some((one) => one.code === code)
+    const lost = known.filter(([code]) => !isNamed(code))
+    const recoded = named.flatMap((choice) => {
+      const former = known.filter(([, old]) => old === choice.name)
+      const isUsed = former.some(([code]) => isNamed(code)) || countWith(db, model, name, former)
+      return isUsed && !known.some(([code]) => code === choice.code) ? { ...choice, former } : []
+    })
     const namesOf = (code: string) => meant.flatMap((choice) => (choice.code === code ? choice.name : []))
     const unclear = lost.filter(([code]) => namesOf(code).length)
     const former = lost.filter(([code]) => !namesOf(code).length)
-    const count = former.length && countWith(db, model, name, former)
+    const count = countWith(db, model, name, former)
     return [
+      ...recoded.map(
+        ({ code, name, former }) =>
+          say`“${title}”的${name}现在保存为“${typed(code)}”，审批条件、业务规则和查询仍按原来的值判断：${former.map(([old]) => typed(old))}`,
+      ),
       ...(unclear.length
         ? [
             say`“${title}”的选项在几张表单中名称不同，列表中只显示值：${unclear.map(
@@ -49,6 +63,7 @@ function countWith(
   field: string,
   codes: readonly (readonly [string, string])[],
 ): number {
+  if (!codes.length) return 0
   const found = db.one<{ count: number }>(
     `select count(*) as count from ${tableOf(model)}
      where exists (select 1 from json_each(?) where instr(',' || ${quoteName(field)} || ',', ',' || value || ','))`,
