@@ -92,6 +92,14 @@ test.each<[string, ControlDescriptor[], string[]]>([
     ['地区: 数据源未设置'],
   ],
   [
+    'days with which no record can be saved',
+    ['明天', '2026-05-04', '@@date', '@@year-12-31', '2026', ''].map((defaultValue) => ({
+      ...{ type: 'date', field: 'a', title: defaultValue },
+      options: { defaultValue },
+    })),
+    ['明天 的默认值不是有效的日期，新单据须先更正才能保存'],
+  ],
+  [
     'buttons without a function',
     [
       { type: 'button', text: '保存', btnfun: 'custom', clickevent: '' },

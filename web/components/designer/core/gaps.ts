@@ -3,6 +3,7 @@ import { isOff, isOn, type ControlDescriptor, type FormDesign, type GridColumn }
 import { columnKind } from '@common/fields/column-kinds'
 import { fieldOf } from '@common/fields/field'
 import { formulaFields } from '@common/formula-fields'
+import { dateOfField } from '@common/read-date'
 import { missingRowSource } from '@/components/formitem/controls/row-source'
 import type { Renderers } from '@/components/formitem/renderers'
 import { shows } from '@/components/host/bodies'
@@ -71,6 +72,10 @@ export function gapsIn(
     textAbout('菜单 {0} 没有“点击事件”，点击后没有反应', controls.filter(isIdleMenu).map(titleOf)),
     textAbout('{0} 中有编号或名称相同的项，点击时无法区分', controls.filter(hasEqualNames).map(titleOf)),
     textAbout('{0} 的默认值中有不存在的系统变量，会原样保存', controls.filter(hasUnknownMacro).map(titleOf)),
+    textAbout(
+      '{0} 的默认值不是有效的日期，新单据须先更正才能保存',
+      controls.filter(beginsWithNoDate).map(titleOf),
+    ),
     ...choiceGaps([...controls, ...columns], { form, list }),
   ]
   return new Set(texts.flatMap((text) => text || []))
@@ -90,6 +95,12 @@ const showsNoColumn = (control: ControlDescriptor): boolean => {
 function hasUnknownMacro({ options }: ControlDescriptor): boolean {
   const text = textOf(options?.defaultValue)
   return /@@\w/.test(macros.reduce((rest, [macro]) => rest.replaceAll(macro, ''), text))
+}
+
+function beginsWithNoDate(input: ControlDescriptor): boolean {
+  const text = textOf(input.options?.defaultValue).trim()
+  const isDay = ['date', 'datetime'].includes(fieldOf(input).holds ?? '')
+  return isDay && text !== '' && !text.includes('@@') && dateOfField(text) === undefined
 }
 
 /** People click in vain. The functions of a record need no script. */

@@ -65,6 +65,7 @@ test.each([
 test.each([
   ['1', ''],
   ['镀金', '关联表达式或事件脚本要比较选择项目的值，镀金 是名称，比较永远不成立'],
+  ['9', '关联表达式或事件脚本所比较的 9 不在选择项目中，选择后比较不会成立'],
 ])('a choice that is asked for as "%s"', (asked, expected) => {
   const options = { options: [{ value: '1', label: '镀金' }] }
   const list = [
@@ -72,6 +73,25 @@ test.each([
     shown(`return this.form.data.gold == "${asked}"`),
   ]
   expect([...gapsIn({ form: {}, list }, [head], formRenderers)].join()).toBe(expected)
+})
+
+test.each([
+  ['return form.data.gold == "1"', 'form'],
+  ['return gold == "1" || this.form.data.gold == silver', 'gold、silver'],
+  ['return this.form.data.gold == copper', ''],
+  ['const { gold, data: { tone } } = this.form.data; return gold == tone', ''],
+  ['if (typeof form == "object") this.form.postAppMessage({ data: 1, call() { this.print(data) } })', ''],
+  ['form = this.form; return form.data.gold == this.gold', ''],
+])('names that nobody has defined: %s', (script, names) => {
+  const options = { options: [{ value: 'silver', label: '银' }, { value: '1' }] }
+  const list = [{ type: 'select', field: 'gold', title: '金', options }, shown(script)]
+  const told = [...gapsIn({ form: {}, list }, [head], formRenderers)].filter((gap) =>
+    gap.includes('没有定义'),
+  )
+  expect(told.join()).toBe(
+    names &&
+      `关联表达式或事件脚本中的 ${names} 没有定义，无法执行：字段前请写“this.form.data.”，选择项目的值请加引号`,
+  )
 })
 
 test('columns that the lines lack', () => {

@@ -1,6 +1,7 @@
-import type { AnyNode } from 'acorn'
+import type { AnyNode, MemberExpression } from 'acorn'
 import { lastName, parseScript, partsOf } from '@common/script-nodes'
 import { isOn, type ControlDescriptor, type FormDesign } from '@common/design'
+import { fieldOf } from '@common/fields/field'
 import { textOf } from '@/lib/format/text'
 import { scriptFault } from '@/lib/scripts/compile'
 import { isBroken } from '@/lib/scripts/events'
@@ -26,6 +27,8 @@ export function slipsIn(
     }))
   const owners = (found: readonly DesignScript[]) => found.map(({ owner }) => owner)
   const inputs = [...controlsIn(design.list)].flatMap((control) => [control, ...(control.cols ?? [])])
+  const compared = read.flatMap(({ nodes }) => nodes.flatMap((node) => strangeChoice(node, inputs) ?? []))
+  const written = new Set(read.flatMap(({ body }) => [...namesMadeIn(parseScript(body))]))
   return [
     textAbout(
       '{0} 的关联表达式或事件脚本用“=”作判断，会改写单据的数据，比较请写“==”',
@@ -36,8 +39,15 @@ export function slipsIn(
       owners(read.filter(({ nodes, isAnswer }) => isAnswer && !nodes.some(isReturn))),
     ),
     textAbout('关联表达式或事件脚本要比较选择项目的值，{0} 是名称，比较永远不成立', [
-      ...new Set(read.flatMap(({ nodes }) => nodes.flatMap((node) => comparedName(node, inputs) ?? []))),
+      ...new Set(compared.filter(isName).map(({ text }) => text)),
     ]),
+    textAbout('关联表达式或事件脚本所比较的 {0} 不在选择项目中，选择后比较不会成立', [
+      ...new Set(compared.filter((each) => !isName(each) && isOffered(each, design)).map(({ text }) => text)),
+    ]),
+    textAbout(
+      '关联表达式或事件脚本中的 {0} 没有定义，无法执行：字段前请写“this.form.data.”，选择项目的值请加引号',
+      [...new Set(read.flatMap((script) => undefinedNames(script, written, inputs)))],
+    ),
     textAbout(
       '交叉表 {0} 的值变更事件收到的 field 是“列值$字段名”，请用 field.split("$").pop() 比较',
       inputs.filter(waitsInVain).map(titleOf),
@@ -62,18 +72,81 @@ const isReturn = (node: AnyNode) => node.type === 'ReturnStatement' && Boolean(n
 /** Whether a script that can be read says what comes of it. */
 export const hasResult = (body: string): boolean => nodesOf(parseScript(body)).some(isReturn)
 
-/** `data.kind == "Repair"`, where the choice of that name is stored as "r". */
-function comparedName(node: AnyNode, inputs: readonly ControlDescriptor[]): string | undefined {
+interface ComparedChoice {
+  text: string
+  asked: MemberExpression
+  /** The inputs and columns of the field that it is compared with. */
+  own: readonly ControlDescriptor[]
+}
+
+/** `data.kind == "Repair"`, where no choice is stored as that. */
+function strangeChoice(node: AnyNode, inputs: readonly ControlDescriptor[]): ComparedChoice | undefined {
   if (node.type !== 'BinaryExpression' || !/^[!=]==?$/.test(node.operator)) return undefined
   const sides = [node.left, node.right]
-  const asked = sides.find(({ type }) => type === 'MemberExpression')
-  const given = sides.find(({ type }) => type === 'Literal')
-  if (!asked || given?.type !== 'Literal') return undefined
+  const asked = sides.find((side) => side.type === 'MemberExpression')
+  const given = sides.find((side) => side.type === 'Literal')
+  if (!asked || !given) return undefined
   const own = inputs.filter(({ field }) => field && field === lastName(asked))
-  const choices = own.flatMap((input) => choicesIn(input) ?? [])
-  const text = String(given.value)
-  const isStored = choices.some(({ value }) => textOf(value) === text)
-  return !isStored && choices.some(({ label }) => label === text) ? text : undefined
+  const text = String(given.value ?? '')
+  const isStored = choicesOf(own).some(({ value }) => textOf(value) === text)
+  return text && !isStored ? { text, asked, own } : undefined
+}
+
+const choicesOf = (inputs: readonly ControlDescriptor[]) => inputs.flatMap((input) => choicesIn(input) ?? [])
+
+const isName = ({ text, own }: ComparedChoice) => choicesOf(own).some(({ label }) => label === text)
+
+/** Whether people could only choose it. A script may write other values, and other objects have fields of the same name. */
+function isOffered({ asked, own }: ComparedChoice, design: FormDesign): boolean {
+  const isClosed = (input: ControlDescriptor) =>
+    choicesIn(input)?.length && !isOn(fieldOf(input).settings.bcreate) && !fieldOf(input).isSeveral
+  return (
+    ['data', 'row'].includes(lastName(asked.object) ?? '') &&
+    own.length > 0 &&
+    own.every(isClosed) &&
+    !['options', lastName(asked) ?? ''].some((name) => isFilledBy(design, name))
+  )
+}
+
+/** What a script declares, or writes without that. */
+function* namesMadeIn(node: AnyNode): Generator<string> {
+  const made =
+    node.type === 'VariableDeclarator' || node.type === 'ClassDeclaration'
+      ? [node.id]
+      : 'params' in node
+        ? [...node.params, 'id' in node ? node.id : null]
+        : node.type === 'CatchClause'
+          ? [node.param]
+          : node.type === 'AssignmentExpression'
+            ? [node.left]
+            : []
+  for (const part of made) if (part && part.type !== 'MemberExpression') yield* identifiersIn(part)
+  for (const part of partsOf(node)) yield* namesMadeIn(part)
+}
+
+/** The names that stand for values, and not for members of something. What functions know may be given where they run. */
+function* identifiersIn(node: AnyNode): Generator<string> {
+  if (node.type === 'Identifier') yield node.name
+  // `typeof wx` is how scripts ask whether there is one.
+  const asksWhether = node.type === 'UnaryExpression' && node.operator === 'typeof'
+  if (asksWhether || node.type.includes('Function')) return
+  const isKey = (part: AnyNode) =>
+    (node.type === 'MemberExpression' && !node.computed && part === node.property) ||
+    (node.type === 'Property' && !node.computed && part === node.key && part !== node.value)
+  for (const part of partsOf(node)) if (!isKey(part)) yield* identifiersIn(part)
+}
+
+/** `form.data.kind` without "this", `kind == 1`, or a choice without quotes. What else is not defined, others may define. */
+function undefinedNames(
+  { body, event }: DesignScript,
+  written: ReadonlySet<string>,
+  inputs: readonly ControlDescriptor[],
+): string[] {
+  const values = choicesOf(inputs).map(({ value }) => textOf(value))
+  const meant = new Set(['form', 'data', ...inputs.map(({ field }) => field), ...values])
+  return [...identifiersIn(parseScript(body))].filter(
+    (name) => meant.has(name) && !written.has(name) && !event.params?.includes(name) && !(name in window),
+  )
 }
 
 /** The script of a pivoted grid asks for "qty" where it hears "January$qty". */
