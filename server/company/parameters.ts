@@ -57,9 +57,10 @@ export const filledText = (text: string, valueOf: (name: string) => SqlValue): s
 const quotedPieces = /'[^']*(?:''[^']*)*'|"[^"]*"|`[^`]*`|\[[^\]]*(?:\]|$)|--[^\n]*|\/\*[^]*?(?:\*\/|$)/
 const signs = String.raw`\|\||->>?|<<|>>|<>|[<>=!]=`
 const tokens = new RegExp(
-  [quotedPieces.source, String.raw`[:@]${name}|\{${name}\}|[\p{L}\p{N}_][\p{L}\p{N}_$]*|${signs}|\S`].join(
-    '|',
-  ),
+  [
+    quotedPieces.source,
+    String.raw`[:@]${name}|\{${name}\}|\d+\.\d+|[\p{L}\p{N}_][\p{L}\p{N}_$]*|${signs}|\S`,
+  ].join('|'),
   'gu',
 )
 

@@ -62,7 +62,7 @@ export function readConstants(
   const constants = tokens.map((token) => {
     if (token === '?') return left.shift()
     if (token.startsWith("'")) return token.slice(1, -1).replaceAll("''", "'")
-    return /^\d+$/.test(token) ? Number(token) : undefined
+    return /^\d+(\.\d+)?$/.test(token) ? Number(token) : undefined
   })
   const read = [...constants]
   const pieces = new Map<number, string>()

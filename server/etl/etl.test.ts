@@ -901,19 +901,22 @@ it.each([
   expect([...new Set(told)]).toEqual([`节点[q]：${message}`])
 })
 
-it('tells of an invoice that is added up once for each of its payments, as long as they are there', async () => {
-  const nodes = (day: string): Record<string, Node> => ({
-    i: values("'A1' as no, 100 as total", "'A2', 100"),
-    p: values("'A1' as no, 60 as paid, 4 as day", "'A1', 40, 5", "'A2', 100, 5"),
-    j: ['link1', 'i p', join('i', { p: 'no=no' })],
-    f: ['filter', 'j', { filterlist: [condition(`|p_day|>=|${day}`)] }],
-    w: ['wash', 'f', washing({ name: 'blankreplace', cols: [{ fieldname: 'i_no', fieldtitle: '' }] })],
-    s: ['sum1', 'w', { fields: ['i_total', 'p_paid'].map((name) => field(name, { sumtype: 'sum' })) }],
-  })
-  const fault = '字段[i_total]重复合计：关联使表[i]的同一行出现多次。请先聚合另一个表，再关联'
-  expect(await faultsOf(nodes('4'))).toContain(`节点[s]：${fault}`)
-  expect(await faultsOf(nodes('5'))).not.toContain('重复')
-})
+it.each(['sum', 'avg'])(
+  'tells of an invoice that is added up once for each of its payments, as long as they are there: %s',
+  async (sumtype) => {
+    const nodes = (day: string): Record<string, Node> => ({
+      i: values("'A1' as no, 100 as total", "'A2', 100"),
+      p: values("'A1' as no, 60 as paid, 4 as day", "'A1', 40, 5", "'A2', 100, 5"),
+      j: ['link1', 'i p', join('i', { p: 'no=no' })],
+      f: ['filter', 'j', { filterlist: [condition(`|p_day|>=|${day}`)] }],
+      w: ['wash', 'f', washing({ name: 'blankreplace', cols: [{ fieldname: 'i_no', fieldtitle: '' }] })],
+      s: ['sum1', 'w', { fields: ['i_total', 'p_paid'].map((name) => field(name, { sumtype })) }],
+    })
+    const fault = '字段[i_total]重复计算：关联使表[i]的同一行出现多次。请先聚合另一个表，再关联'
+    expect(await faultsOf(nodes('4'))).toContain(`节点[s]：${fault}`)
+    expect(await faultsOf(nodes('5'))).not.toContain('重复')
+  },
+)
 
 it.each(['cast(i as text)', 'i + 0'])('joins many rows in a moment: the others have %s', async (number) => {
   const many = (value: string) =>
@@ -1099,6 +1102,21 @@ it.each([
     ])
   },
 )
+
+it('says nothing of amounts that are read as what they are compared with, or that nobody asked for', async () => {
+  const trade = new Database(connectionFile(server.folder, 'trade'))
+  onTestFinished(() => {
+    trade.exec('drop table sheet')
+    trade.close()
+  })
+  trade.exec("create table sheet as select 1234.5 as a, '1,234.50' as b, '3.00' as c")
+  const nodes: Record<string, Node> = {
+    s: table('sheet'),
+    w: ['wash', 's', washing({ name: 'colcompare', fieldname: 'a', fieldname1: 'b', newfieldname: 'same' })],
+    q: query('select a from sheet where c = 7.3'),
+  }
+  expect(await faultsOf(nodes)).toBe('节点[s]：\n节点[w]：\n节点[q]：')
+})
 
 it('says nothing of conditions that leave out blanks, or meet computed numbers', async () => {
   const trade = new Database(connectionFile(server.folder, 'trade'))

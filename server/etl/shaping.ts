@@ -123,9 +123,13 @@ function sumQuery({ fields }: EtlMeta, input: DataSet): NodeQuery {
       groups.push(expression)
       return { ...column, name, expression }
     }
-    if (field.sumtype === 'sum' && column.repeated !== undefined && isRepeated(input, column.repeated))
+    if (
+      /^(sum|avg)$/.test(String(field.sumtype)) &&
+      column.repeated !== undefined &&
+      isRepeated(input, column.repeated)
+    )
       warnings.push(
-        say`字段[${typed(column.name)}]重复合计：关联使表[${typed(column.repeated)}]的同一行出现多次。请先聚合另一个表，再关联`,
+        say`字段[${typed(column.name)}]重复计算：关联使表[${typed(column.repeated)}]的同一行出现多次。请先聚合另一个表，再关联`,
       )
     if (/^(min|max)$/.test(String(field.sumtype)))
       warnings.push(...textFaults([input, column], { isOrder: true }))
@@ -236,7 +240,9 @@ function washQuery({ washitems = [], fields }: EtlMeta, input: DataSet): NodeQue
   const others = washitems.findIndex(({ data }) => data.name !== 'colcompare')
   for (const { data } of washitems.slice(0, others < 0 ? undefined : others)) {
     const [one, other] = [data.fieldname, data.fieldname1].map((name) => findColumn(input, String(name)))
-    if (one && other) warnings.push(...textFaults([input, one], { beside: [input, other] }))
+    // Beside a number a text is read as one.
+    if (one && other && one.type !== 'number' && other.type !== 'number')
+      warnings.push(...textFaults([input, one], { beside: [input, other] }))
   }
   checkNames(columns)
   const { sql } = selectQuery(input.columns.map(plain), `from ${input.name}`)
