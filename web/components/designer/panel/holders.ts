@@ -11,11 +11,13 @@ export type Holder = readonly [target: Target, path: string]
  * While a name is typed, it may be that of something else for a moment, so they are found only once.
  */
 export function followName(name: unknown, holders: readonly Holder[], panel: Panel): (next: unknown) => void {
+  let last = name
   const found = isBlank(name)
     ? []
     : holders.flatMap(([target, path]) => {
         const held = valueAt(target, path)
-        if (held === name) return (next: unknown) => panel.edit(target, path, next)
+        if (held === name)
+          return (next: unknown) => valueAt(target, path) === last && panel.edit(target, path, next)
         if (!Array.isArray(held) || !held.includes(name)) return []
         const others = held as unknown[]
         const place = others.indexOf(name)
@@ -28,5 +30,6 @@ export function followName(name: unknown, holders: readonly Holder[], panel: Pan
       })
   return (next) => {
     for (const hold of found) hold(next)
+    last = next
   }
 }

@@ -59,9 +59,10 @@ test('offers a parameter the fields that fit its type, and drops one only when t
 })
 
 test.each([
-  [['折扣', '总价'], '折扣率'],
-  [['折扣', '折扣'], '折扣'],
-])('of the parameters %j the first gets another name: what named it says %s', (names, expected) => {
+  [['折扣', '总价'], ['折扣率'], '折扣率'],
+  [['折扣', '折扣'], ['折扣率'], '折扣'],
+  [['折扣', '总价'], ['总价', '折扣率'], '折扣率'],
+])('of the parameters %j the first is renamed to %j: what named it says %s', (names, typed, expected) => {
   const [first = {}, ...others] = names.map((paraname) => reactive<Target & RuleParameter>({ paraname }))
   const conclusion = { field: '折扣' }
   const data = { params: [first, ...others], rules: [{ validates: [conclusion] }] }
@@ -75,8 +76,11 @@ test.each([
   const app = createApp(() => row && h(RowEditor, { id: 'name', row, target: first, panel }))
   app.mount('p')
   const input = document.querySelector('input') as HTMLInputElement
-  input.value = '折扣率'
-  input.dispatchEvent(new InputEvent('input', { bubbles: true }))
+  for (const name of typed) {
+    input.value = name
+    input.dispatchEvent(new InputEvent('input', { bubbles: true }))
+    input.dispatchEvent(new Event('change', { bubbles: true }))
+  }
   app.unmount()
   expect([first.paraname, conclusion.field]).toEqual(['折扣率', expected])
 })
