@@ -3,13 +3,13 @@ import { pressEscape } from '@/kit/escape-key'
 import { isUserAsked } from '@/kit/mask'
 import { bMobile } from './environment'
 import { nextTask } from './next-task'
-import { phoneAround } from './phone-around'
+import { isAskedAtBack, phoneAround } from './phone-around'
 import { statusControl } from './status-control'
 
 /** The phone app closes its pages by it, also on a tablet that has room for the desktop's layout. */
 export const hasBackButton = (): boolean => bMobile() || Boolean(phoneAround())
 
-/** What lets a phone's Back button close one open dialog: an entry in the page's history. */
+/** What lets a phone's Back button close one open dialog: an entry in the page's history, unless the phone app asks. */
 export interface BackEntry {
   /** Takes the entry out again, because the dialog has closed by itself. */
   remove: () => void
@@ -17,8 +17,14 @@ export interface BackEntry {
 
 type MayClose = () => boolean | Promise<boolean>
 
-/** What the Back button can close, the newest last. */
-const open: { onBack(): void }[] = []
+declare global {
+  interface Window {
+    /** What the Back button can close, the newest last. The page that the phone app shows looks here for those inside it. */
+    closedByBack?: { onBack(): void }[]
+  }
+}
+
+const open = (window.closedByBack ??= [])
 let count = 0
 /** Browsers walk through their history step by step, and tell only afterwards. */
 let lastStep: Promise<unknown> = Promise.resolve()
@@ -26,13 +32,13 @@ let lastStep: Promise<unknown> = Promise.resolve()
 /** Each Back closes one thing alone, as Escape does: a question that is open lies over all else. */
 export function backEntry(close: () => void, mayClose: MayClose = () => true): BackEntry {
   let hasEnded = false
-  let entry = historyEntry(onBack)
+  let entry = addEntry(onBack)
   async function onBack(): Promise<void> {
     const isAsked = isUserAsked()
     const answer = !isAsked && mayClose()
     if (isAsked) pressEscape()
     // The button has taken the entry already, so it comes back when the user stays, or is being asked.
-    if (!(await Promise.race([answer, nextTask()])) && !hasEnded) entry = historyEntry(onBack)
+    if (!(await Promise.race([answer, nextTask()])) && !hasEnded) entry = addEntry(onBack)
     if (await answer) close()
   }
   return {
@@ -43,30 +49,49 @@ export function backEntry(close: () => void, mayClose: MayClose = () => true): B
   }
 }
 
-function historyEntry(onBack: () => void): BackEntry {
+/** What the phone app asks for at Back, also for the pages inside this one; false when nothing is open. */
+export function closeNewest(page: Window = window): boolean {
+  for (let place = 0; place < page.length; place++) if (closeNewest(page[place])) return true
+  try {
+    const newest = page.closedByBack?.pop()
+    newest?.onBack()
+    return Boolean(newest)
+  } catch {
+    // A page of another origin.
+    return false
+  }
+}
+
+function addEntry(onBack: () => void): BackEntry {
+  const mine = { onBack }
+  open.push(mine)
+  const leaveHistory = isAskedAtBack() ? undefined : enterHistory()
+  return {
+    remove() {
+      if (!open.includes(mine)) return
+      open.splice(open.indexOf(mine), 1)
+      leaveHistory?.()
+    },
+  }
+}
+
+function enterHistory(): () => void {
   const control = statusControl()
   const id = `dialog_${++count}`
-  const mine = { onBack }
   const page = pagePath()
-  open.push(mine)
   enqueue(async () => {
     await control.changeHistoryState(id)
     // The newest one closes, whichever the entry was made for: one below it may have closed first.
     control.addListenerAppBack(id, () => open.pop()?.onBack())
   })
-  return {
-    remove() {
-      if (!open.includes(mine)) return
-      open.splice(open.indexOf(mine), 1)
-      enqueue(async () => {
-        // It went with its page, and a step back would lead there again.
-        if (pagePath() !== page) return
-        const done = stepDone()
-        control.popStack(false)
-        await done
-      })
-    },
-  }
+  return () =>
+    enqueue(async () => {
+      // It went with its page, and a step back would lead there again.
+      if (pagePath() !== page) return
+      const done = stepDone()
+      control.popStack(false)
+      await done
+    })
 }
 
 /**

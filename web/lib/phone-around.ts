@@ -18,6 +18,12 @@ export function isInApp(): boolean {
   return Boolean(window.zolvaApp) || (view !== undefined && origins(view).length > 0)
 }
 
+/**
+ * The app's browser build asks its page at each Back and has the history for pages of its own. Installed ones may go back
+ * in the page's history.
+ */
+export const isAskedAtBack = (): boolean => !window.zolvaApp && isInApp()
+
 /** Whether the phone app shows this very page. */
 export const isPhoneView = (): boolean =>
   window.zolvaApp ? window.parent === window : viewAround() === window

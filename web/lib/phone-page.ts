@@ -1,8 +1,9 @@
 import { appCalls, appMessageKinds, phonePageObject, type PhonePage } from '@common/bridge'
 import { pressEscape } from '@/kit/escape-key'
 import { isUserAsked } from '@/kit/mask'
+import { closeNewest } from './back-entry'
 import { postAppMessage } from './bridge'
-import { answerPhone } from './phone-around'
+import { answerPhone, isAskedAtBack } from './phone-around'
 import { doubtSession, signInOver } from './session-doubt'
 import { hasFailedSince, holdsEntries, isAtWork } from './unsaved'
 
@@ -25,7 +26,12 @@ export function standInPhone(backButton: Pick<PhonePage, 'closeNewest'>): void {
       return isSaving ? 'saving' : holds
     },
     hasFailed: () => hasFailedSince(window, savingSince),
-    closeNewest: () => !signInOver.isShown && (isUserAsked() ? pressEscape() : backButton.closeNewest()),
+    closeNewest() {
+      if (signInOver.isShown) return false
+      if (isUserAsked()) return pressEscape()
+      // Scripts make entries in the history, too.
+      return (isAskedAtBack() && closeNewest()) || backButton.closeNewest()
+    },
     // The browser itself tells only of a network that was off, not of one without a way to the server.
     reconnected: () => window.dispatchEvent(new Event('online')),
     sessionLost: () => void doubtSession(),

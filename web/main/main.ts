@@ -9,7 +9,6 @@ import { followHands } from '@/kit/fields/hands'
 import { keepSecondClicks } from '@/kit/second-click'
 import { useBackButton } from '@/lib/back-entry'
 import { documentTitle } from '@/lib/brand'
-import { mobiletype } from '@/lib/environment'
 import { installNumberRule } from '@/lib/format/numbers'
 import { installTextOperations } from '@/lib/format/text'
 import { lazyView, loadLate } from '@/lib/lazy-view'
@@ -33,10 +32,7 @@ keepSecondClicks()
 followPresses()
 followHands()
 keepEscapes()
-panels.useBackButton = (open, isMenu) => {
-  // The phone app opens the pages of commands in the same history, at the same moment.
-  if (!isMenu || mobiletype() !== 'app') useBackButton(open)
-}
+panels.useBackButton = useBackButton
 installNumberRule()
 installTextOperations()
 addEventListener('beforeinput', tellCut)

@@ -21,13 +21,11 @@ export const isInterrupted = ({ target }: Event) =>
   isLent() || (target === document.activeElement && !document.hasFocus())
 
 /** Lets the phone's Back button close a panel, too. Whoever knows the history of the page sets it. */
-export const panels: { useBackButton(open: Ref<boolean>, isMenu?: boolean): void } = {
-  useBackButton: () => undefined,
-}
+export const panels: { useBackButton(open: Ref<boolean>): void } = { useBackButton: () => undefined }
 
 /** The state of a panel that belongs to a field or, as a menu, to a button: it closes when the keyboard leaves both. */
-export function useDrop({ open = ref(false), isMenu = false } = {}): Drop {
-  panels.useBackButton(open, isMenu)
+export function useDrop(open = ref(false)): Drop {
+  panels.useBackButton(open)
   let opener: Element | null
   watch(open, (isOpen) => isOpen && (opener = document.activeElement), { flush: 'sync' })
   return {
