@@ -8,7 +8,7 @@ const node = (ccode: string, items = [] as { ccode: string }[]) => ({ ccode, ite
 test('what people use often or starred comes first, and only when there is any', () => {
   const roots = [node('1')]
   const codes = (...lists: [{ ccode: string }[], { ccode: string }[]]) =>
-    withFavourites(roots, ...lists).map(({ ccode, items = [] }) => [
+    modulesOf(withFavourites(roots, ...lists)).map(({ node: { ccode, items = [] } }) => [
       ccode,
       ...items.map((item) => item.ccode),
     ])

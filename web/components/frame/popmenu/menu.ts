@@ -5,6 +5,7 @@ import { store } from '@/lib/store'
 
 /** The root whose children are modules themselves. */
 const gatheringRoot = '9001'
+const favouritesRoot = 'myfavorite'
 
 /** The user's whole menu, with what they use often and what they starred in front. */
 export async function loadMenu(): Promise<MenuNode[]> {
@@ -14,13 +15,14 @@ export async function loadMenu(): Promise<MenuNode[]> {
   return withFavourites(result, result2, result3)
 }
 
+/** Both groups are there from the start, for what is starred later. */
 export function withFavourites(roots: MenuNode[], frequent: MenuNode[], favourites: MenuNode[]): MenuNode[] {
   const icon = 'el-icon-star-off'
   const items = [
     { ccode: 'fav01', cname: '常用', icon, items: frequent },
     { ccode: 'fav02', cname: '收藏', icon, items: favourites },
-  ].filter(({ items }) => items.length)
-  return items.length ? [{ ccode: 'myfavorite', cname: '常用功能', icon, items }, ...roots] : roots
+  ]
+  return [{ ccode: favouritesRoot, cname: '常用功能', icon, items }, ...roots]
 }
 
 export interface Module {
@@ -30,12 +32,15 @@ export interface Module {
 
 /** The roots as users choose between them. */
 export function modulesOf(roots: readonly MenuNode[]): Module[] {
-  return roots.flatMap((node): Module[] =>
-    node.ccode === gatheringRoot
-      ? [
-          { node, place: 'heading' },
-          ...(node.items ?? []).map((child) => ({ node: child, place: 'inside' as const })),
-        ]
-      : [{ node }],
-  )
+  return roots.flatMap((node): Module[] => {
+    const { ccode, items = [] } = node
+    if (ccode === gatheringRoot)
+      return [
+        { node, place: 'heading' },
+        ...items.map((child) => ({ node: child, place: 'inside' as const })),
+      ]
+    if (ccode !== favouritesRoot) return [{ node }]
+    const filled = items.filter((group) => group.items?.length)
+    return filled.length ? [{ node: { ...node, items: filled } }] : []
+  })
 }
