@@ -24,7 +24,8 @@ declare global {
   }
 }
 
-const open = (window.closedByBack ??= [])
+// Some modules are also loaded where there is no page.
+const open = ((globalThis as unknown as Window).closedByBack ??= [])
 let count = 0
 /** Browsers walk through their history step by step, and tell only afterwards. */
 let lastStep: Promise<unknown> = Promise.resolve()
