@@ -255,7 +255,11 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = [], amoun
     },
     takesSeveral,
     /** Makes the pieces of a statement compute as on paper, but for comparisons with a value that is no number. */
-    exactPieces: (written: (start: number, end: number) => string, isNoNumber?: (place: number) => boolean) =>
+    exactPieces: (
+      written: (start: number, end: number) => string,
+      isNoNumber?: (place: number) => boolean,
+      isRewritten?: (place: number) => boolean,
+    ) =>
       exactArithmetic({
         words,
         written,
@@ -270,6 +274,7 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = [], amoun
         },
         isText: (start, end) => givingWords(words.slice(start, end)).some((each) => text.test(each)),
         isNoNumber,
+        isRewritten,
       }),
     /** To a computed number every text is larger, while for columns the database converts texts. */
     meetsNumber: (place: number): boolean => meetsNumber(place) || usesOf(place).some(meetsNumber),

@@ -18,6 +18,8 @@ interface Statement {
   hasDecimals(start: number, end: number): boolean
   /** Whether the value at a place is a text or stands for several: every number lies below an end that was left blank. */
   isNoNumber?: ((place: number) => boolean) | undefined
+  /** Whether something else comes in place of a word. */
+  isRewritten?: ((place: number) => boolean) | undefined
 }
 
 /** What differs by less is equal. */
@@ -45,6 +47,8 @@ const sum = /^([-+]|\|\|)$/
 const wholeOrNothing = /^(ceil|ceiling|floor|iif|sign)\(\)$/
 /** A format for one amount, as in "printf('%.2f 元', total)". */
 const amountFormat = /^'[^%]*%,?\.\d+f[^%]*'$/
+/** Of these, also of whole numbers, people want shares. */
+const total = /^(sum|count|total)\(\)$/
 const operand = /[\p{L}\p{N}_"`\])}']$/u
 const name = /^[\p{L}_"`[][^(]*$/u
 
@@ -57,6 +61,7 @@ export function exactArithmetic({
   isText,
   hasDecimals,
   isNoNumber,
+  isRewritten = () => false,
 }: Statement) {
   const word = (at: number) => words[at] ?? ';'
 
@@ -123,7 +128,8 @@ export function exactArithmetic({
     if (each.endsWith('()')) makeArgument(each, at)
     if (each === '/') {
       const [start, end] = [next(at, -1, before, sum) + 1, next(at, 1, behind, sum, /^[*/%]$/)]
-      if (hasDecimals(start, end)) instead.set(at, '* 1.0 /')
+      const isShare = words.slice(start, end).some((each) => total.test(each)) && !/^\d+$/.test(word(end - 1))
+      if (isShare || hasDecimals(start, end)) instead.set(at, '* 1.0 /')
     }
     if (!isComparison(each) || ends.has(at)) return
     const start = next(at, -1, before) + 1
@@ -154,7 +160,10 @@ export function exactArithmetic({
   for (const [start, end, name] of nameless) {
     const isChanged = words
       .slice(start, end)
-      .some((_, at) => [openings, instead, endings].some((made) => made.has(start + at)))
+      .some(
+        (_, at) =>
+          isRewritten(start + at) || [openings, instead, endings].some((made) => made.has(start + at)),
+      )
     if (isChanged) endings.set(end - 1, `${endings.get(end - 1) ?? ''} as ${quoteName(name)}`)
   }
   return (place: number, piece: string): string =>

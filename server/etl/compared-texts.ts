@@ -1,6 +1,6 @@
 import { isDash, isEmptyText } from '../../common/blank'
 import { halfWidth } from '../../common/half-width'
-import { isTimeAlone, namesTime, readDate } from '../../common/read-date'
+import { isPartOfDay, isTimeAlone, namesTime, readDate } from '../../common/read-date'
 import { readNumber } from '../../common/read-number'
 import { say, typed, type Words } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
@@ -8,7 +8,7 @@ import { kindOf, type Column } from './columns'
 import type { DataSet } from './data-set'
 
 /** The rows that a trial shows are enough to tell what a column holds. */
-type ColumnOf = readonly [input: Pick<DataSet, 'rows'>, column: Column]
+export type ColumnOf = readonly [input: Pick<DataSet, 'rows'>, column: Column]
 
 /** What the values of a column meet, or that they are put in order. */
 interface Met {
@@ -27,20 +27,28 @@ const quoted = (text: string) => typed(shortened(text))
 /** A code without what differs as people type it: "B02 ", "b02", "B 02" and "Ｂ02". */
 const codeIn = (text: string) => halfWidth(text).replace(/\s/g, '').toLowerCase()
 
-/** To a database the sum of "1,234.50" and "5" is 6, and "2026/3/4" is no date. */
-export function uncounted(column: ColumnOf, use: 'sum' | 'number' | 'date'): Words[] {
-  const isLost = (text: string) =>
-    use === 'date'
-      ? timeIn(text) !== undefined && !/^\d{4}-\d\d-\d\d(?!\d)/.test(text)
-      : readNumber(text) !== undefined && readNumber(text) !== Number(text)
-  const lost = textsOf(column).find(isLost)
-  if (lost === undefined) return []
-  const field = typed(column[1].name)
-  return [
-    use === 'sum'
-      ? say`数据库不能合计字段[${field}]中的“${quoted(lost)}”，请改用“表/视图输入”和“内存聚合”`
-      : say`数据库不能计算字段[${field}]中的“${quoted(lost)}”，请先在查询语句中改写成数据库的写法`,
-  ]
+/**
+ * What the texts of a column are that a statement counts with or compares: numbers or whole days, which it may count with as
+ * such. "007" and "1002.01.02" are codes, and a month belongs to its year.
+ */
+export function meaningOf(column: ColumnOf, counting?: 'number' | 'date'): 'number' | 'date' | undefined {
+  const texts = textsOf(column).filter(isWritten)
+  const most = (areSuch: (text: string) => boolean) => texts.filter(areSuch).length > texts.length / 2
+  const isNumber = (text: string) => readNumber(text) !== undefined
+  const isDay = (text: string) => readDate(text) !== undefined && !isPartOfDay(text)
+  if (most(isDay) && (counting === 'date' || !texts.every(isNumber))) return 'date'
+  return most(isNumber) && !texts.some((text) => /^0\d|^\d+(\.\d+){2}/.test(text)) ? 'number' : undefined
+}
+
+/** Whether numbers stand in a column as people write amounts, and no code: "1,234.50", "¥20". */
+export const hasAmounts = (column: ColumnOf): boolean =>
+  textsOf(column).some((text) => readNumber(text) !== undefined && Number.isNaN(Number(text)))
+
+/** Whether the numbers in a column, and beside it, have the same order as their letters: 1000 comes before "999". */
+export function areInOrder(column: ColumnOf, beside: readonly unknown[]): boolean {
+  const texts = [...textsOf(column), ...beside.map(String)].filter(isWritten).sort()
+  const numbers = texts.flatMap((text) => readNumber(text) ?? [])
+  return numbers.every((number, at) => at === 0 || Number(numbers[at - 1]) <= number)
 }
 
 /**

@@ -1,32 +1,18 @@
-import { readDate } from '../../common/read-date'
 import { readNumber } from '../../common/read-number'
 import type { Words } from '../../common/sentence'
 import { comparisonsIn } from '../company/comparisons'
 import { mapTokens, tokensOf, writtenIn } from '../company/parameters'
 import { beginningIn, datePattern, momentsIn, notDate, notNumber, noValue } from '../company/where'
 import type { Sql, SqlValue } from '../core/database'
-import { findColumn, kindOf, nameIn, type Column } from './columns'
-import { textFaults, uncounted } from './compared-texts'
-import { literal, type DataSet } from './data-set'
+import { kindOf, nameIn, type Column } from './columns'
+import { textFaults, type ColumnOf } from './compared-texts'
+import { literal } from './data-set'
+import { columnsIn, constantsIn, isWord, type Named } from './taken'
 import { isGiven, isMissing } from './values'
-
-/** Words stand among numbers and dates for a missing one, such as '待定'. */
-const isWord = (text: string) => text !== '' && readNumber(text) === undefined && readDate(text) === undefined
 
 /** A comparison with "{1}" for its constants, of which there may be several in the list of an "in". */
 const equality = /^((?:not )*)(.+?) (==?|<>|!=|(?:not )?in) (\{\d+\}|\( \{\d+\}(?: , \{\d+\})* \))$/i
 const reversed = /^((?:not )*)(\{\d+\}) (==?|<>|!=) (.+)$/i
-
-/** What a database makes of a column before it counts with it. */
-function countingOf(use: string, type = ''): 'sum' | 'number' | 'date' | undefined {
-  if (/^(sum|avg|total)\(\)$/.test(use)) return 'sum'
-  if (/^(date|datetime|julianday|strftime)\(\)$/.test(use)) return 'date'
-  const isNumber =
-    use === 'cast()'
-      ? /^(real|num|dec|int|float|double)/i.test(type)
-      : /^([-+*/%]|(abs|round)\(\))$/.test(use)
-  return isNumber ? 'number' : undefined
-}
 
 /** What makes the beginning of a day, as it is stored: "strftime('%Y-%m', d)" or "substr(d, 1, 7)". */
 const beginning = /^(strftime \( '%Y-%m\S* ,|substr(ing)? \( [^,(|]+ , 1 ,)/i
@@ -41,29 +27,12 @@ function timesIn(text: string): [first: string, last: string] | undefined {
 
 /**
  * A designer's SQL, with its constants as the columns have their values beside which they stand. The empty text is nothing, as
- * what is missing. Numbers and dates may have been made of all that is written.
+ * what is missing.
  */
-export function readConstants(
-  { text, values }: Sql,
-  inputs: readonly (Pick<DataSet, 'columns' | 'rows'> & { alias?: string })[],
-  areMade = false,
-): Sql & { warnings: Words[] } {
+export function readConstants({ text, values }: Sql, inputs: readonly Named[]): Sql & { warnings: Words[] } {
   const tokens = tokensOf(text)
-  /** Nothing where inputs have different things under one name. */
-  const columnNamed = (name: string, owner?: string) => {
-    const owners = inputs.filter(({ alias }) => alias !== undefined && alias === owner)
-    const found = (owners.length ? owners : inputs).flatMap((input) => {
-      const column = findColumn(input, name)
-      return column ? [[input, column] as const] : []
-    })
-    return new Set(found.map(([, each]) => kindOf(each))).size === 1 ? found[0] : undefined
-  }
-  const left = [...values]
-  const constants = tokens.map((token) => {
-    if (token === '?') return left.shift()
-    if (token.startsWith("'")) return token.slice(1, -1).replaceAll("''", "'")
-    return /^\d+(\.\d+)?$/.test(token) ? Number(token) : undefined
-  })
+  const columnsAt = columnsIn(tokens, inputs)
+  const constants = constantsIn(tokens, values)
   const read = [...constants]
   const pieces = new Map<number, string>()
   const words = tokens.map((token, place) => (constants[place] === undefined ? token : `{${place}}`))
@@ -109,8 +78,11 @@ export function readConstants(
     pieces.set(start, `${before}${not}(${tests.map((test) => `${left} ${test}`).join(' or ')})`)
   }
 
-  const columnAt = (place: number) =>
-    columnNamed(nameIn(tokens[place] ?? ''), tokens[place - 1] === '.' ? nameIn(tokens[place - 2] ?? '') : '')
+  /** Nothing where inputs have different things under one name. */
+  function columnAt(place: number): ColumnOf | undefined {
+    const found = columnsAt(place)
+    return new Set(found.map(([, each]) => kindOf(each))).size === 1 ? found[0] : undefined
+  }
 
   /** Whether a column is compared with one of days by "=", and with nothing else. */
   function meetsDays(place: number, start: number, end: number): boolean {
@@ -120,7 +92,23 @@ export function readConstants(
     return columnAt(place < sign ? end - 1 : sign - 1)?.[1].type === 'date'
   }
 
-  const warnings = tokens.flatMap((token, at) => {
+  /** Whether a column is added to another one or taken from it, as in "debit - credit", where a ledger has blanks for 0. */
+  function isBalanced(first: number, last: number): boolean {
+    const isSign = (place: number) => /^[-+]$/.test(tokens[place] ?? '')
+    const isOther = (place: number) => columnsAt(place).some(([, { type }]) => type === 'number')
+    const isOwned = tokens[last + 3] === '.'
+    return (
+      (isSign(first - 1) && isOther(first - 2)) || (isSign(last + 1) && isOther(last + (isOwned ? 4 : 2)))
+    )
+  }
+
+  /** Has another expression in place of a column, which may stand behind what it belongs to. */
+  function rewrite(first: number, last: number, expressionOf: (own: string) => string): void {
+    for (let place = first; place < last; place++) pieces.set(place, '')
+    pieces.set(last, expressionOf(tokens.slice(first, last + 1).join('')))
+  }
+
+  const warnings = [...tokens.keys()].flatMap((at) => {
     const found = columnAt(at)
     if (!found) return []
     const first = tokens[at - 1] === '.' ? at - 2 : at
@@ -133,17 +121,14 @@ export function readConstants(
         pieces.set(at + 1 + place, place ? '' : /not/i.test(question) ? isGiven : isMissing)
       })
     const use = useOf(at)
-    // Numbers and dates may have been made of what was written.
-    const way = areMade && column.type !== 'text' ? undefined : countingOf(use, tokens[at + 2])
-    if (way === 'sum' && !conditionOf(at)) return uncounted(found, way)
-    const unread = way && way !== 'sum' ? uncounted(found, way) : []
+    const isAsked = /^(count|coalesce|ifnull) \($/i.test(tokens.slice(first - 2, first).join(' '))
+    if (column.type === 'text' && isAsked) rewrite(first, at, (own) => `iif(${own} ${isGiven}, ${own}, null)`)
+    if (column.type === 'number' && isBalanced(first, at)) rewrite(first, at, (own) => `ifnull(${own}, 0)`)
     const calls = kindOf(column) === 'date' ? [first - 4, first - 2] : []
     const call = calls.find((place) => beginning.test(tokens.slice(place, place + 8).join(' ')))
     const [start, end] = conditionOf(call ?? at) ?? [at, at]
-    if (column.type === 'datetime' && meetsDays(at, start, end)) {
-      pieces.set(first, first === at ? `date(${token})` : `date(${tokens[first]}`)
-      if (first < at) pieces.set(at, `${token})`)
-    }
+    if (column.type === 'datetime' && meetsDays(at, start, end)) rewrite(first, at, (own) => `date(${own})`)
+    const faults: Words[] = []
     const beside: string[] = []
     for (let place = start; place < end; place++) {
       const constant = constants[place]
@@ -151,7 +136,7 @@ export function readConstants(
       others.delete(place)
       const text = String(constant)
       beside.push(text)
-      unread.push(...endFaults(column, place))
+      faults.push(...endFaults(column, place))
       const isPart = [place - 1, place + 1].some((each) => /^(like|glob|\|\|)$/i.test(tokens[each] ?? ''))
       if (column.type === 'number' && !isPart) read[place] = readNumber(constant) ?? constant
       if (kindOf(column) !== 'date') continue
@@ -167,9 +152,9 @@ export function readConstants(
     const condition = tokens.slice(start, end)
     const isOrder =
       /^(order|(max|min)\(\))$/.test(use) || condition.some((each) => /^([<>]=?|between)$/i.test(each))
-    const isTold = !way && (equal || !beside.some(isWord))
     const isBeginning = condition.includes('>=') || condition.includes('<')
-    return isTold ? [...unread, ...textFaults(found, { isOrder, isBeginning, constants: beside })] : unread
+    const met = { isOrder, isBeginning, constants: beside }
+    return equal || !beside.some(isWord) ? [...faults, ...textFaults(found, met)] : faults
   })
   // Sums and counts are numbers, whatever they are called.
   for (const place of others) {
@@ -177,12 +162,13 @@ export function readConstants(
     if (constant === undefined || !meetsNumber(place)) continue
     read[place] = readNumber(constant) ?? constant
     const [start, end] = conditionOf(place) ?? [place, place]
-    const names = tokens.slice(start, end).filter((token) => /^[\p{L}_"`[]/u.test(token))
-    const name = names.find((each) => columnNamed(each)) ?? names[0] ?? ''
-    warnings.push(...endFaults({ name: nameIn(name), type: 'number' }, place))
+    const places = [...tokens.keys()].slice(start, end)
+    const isName = (each: number) => /^[\p{L}_"`[]/u.test(tokens[each] ?? '')
+    const named = places.find((each) => columnsAt(each).length) ?? places.find(isName) ?? place
+    warnings.push(...endFaults({ name: nameIn(tokens[named] ?? ''), type: 'number' }, place))
   }
   const bound: SqlValue[] = []
-  const exactly = exactPieces(writtenIn(text))
+  const exactly = exactPieces(writtenIn(text), undefined, (place) => pieces.has(place))
   const written = mapTokens(text, (token, place) => {
     const value = read[place]
     const isBound = !pieces.has(place) && value !== undefined && (token === '?' || value !== constants[place])

@@ -649,40 +649,11 @@ const refusals: [message: string, nodes: Record<string, Node>][] = [
       ],
     },
   ],
-  ['节点[p]：字段[price]按文字比较：“1,234.50”小于“', { p: table('prices', { where: 'price > 1000' }) }],
   ['节点[t]：字段[total]的条件“5万”不是数字', { t: table('orders', { where: "total >= '5万'" }) }],
   [
     '节点[q]：字段[d]的条件“年底”不是日期',
     { q: query("select id from entries where d between '2026' and '年底'") },
   ],
-  [
-    '节点[q]：字段[price]按文字比较：“1,234.50”小于“',
-    { q: query('select count(*) as n from prices where price > 1000') },
-  ],
-  [
-    '节点[q]：数据库不能合计字段[price]中的“1,234.50”',
-    { q: query('select sum(p.price) as n from prices p') },
-  ],
-  ...['price * 2', 'max(1, -ifnull(p.price, 0))', 'cast(price as real)'].map(
-    (made): [string, Record<string, Node>] => [
-      '节点[q]：数据库不能计算字段[price]中的“1,234.50”',
-      { q: query(`select ${made} as n from prices p`) },
-    ],
-  ),
-  [
-    '节点[q]：数据库不能合计字段[price]中的“1,234.50”',
-    { q: query("select sum(case when price <> '' then ifnull(price, 0) end) as n from prices") },
-  ],
-  [
-    '节点[q]：数据库不能计算字段[day]中的“2026/3/4”',
-    { q: query("select strftime('%Y-%m', day) as month from dues") },
-  ],
-  ...['select max(day) as day from dues', 'select id from dues order by id, day desc limit 1'].map(
-    (sql): [string, Record<string, Node>] => [
-      '节点[q]：字段[day]按文字比较：“2026/12/5”小于“2026/3/4”',
-      { q: query(sql) },
-    ],
-  ),
   [
     '节点[u]：字段按顺序合并，节点[b]的字段who、what与第一个输入节点的同名字段顺序不同',
     {
@@ -749,6 +720,10 @@ const refusals: [message: string, nodes: Record<string, Node>][] = [
       v: values("'03/04/2026' as d", "'03/04/2026 9:30'", "'4/5/2026'", "'2026/4/5'"),
       w: ['wash', 'v', washing(days('d'))],
     },
+  ],
+  [
+    '节点[w]：字段[d]中有 1 个日期没有年份，如“3月5日”，按离现在最近的年份读取',
+    { v: values("'3月5日' as d", "'2026年3月7日'"), w: ['wash', 'v', washing(days('d'))] },
   ],
   ['节点[n]：节点“序号”覆盖了已有的字段：序号', { v: values('7 as 序号'), n: ['no', 'v'] }],
   [

@@ -7,10 +7,10 @@ import { quoteName } from '../core/quote-name'
 import { refuse } from '../core/refusal'
 import { columnOf, findColumn, identifier, type Column } from './columns'
 import { textFaults } from './compared-texts'
-import { readConstants } from './constants'
 import type { DataSet } from './data-set'
 import type { Source } from './inputs'
 import { selectFields, selectQuery, type NodeQuery, type Selected } from './select'
+import { overTables } from './statement'
 import { comparedWith, madeValue } from './values'
 
 const referTo = ({ name }: DataSet, column: Column): string => `${name}.${identifier(column.name)}`
@@ -121,22 +121,23 @@ export async function ownJoinQuery(
   { reader, bind }: Source,
   whole: (sql: Sql) => Sql,
 ): Promise<NodeQuery> {
-  const own = bind(meta.deflink ?? '')
-  const { text, values, warnings } = readConstants(
-    own,
-    [...inputs].map(([alias, { columns, rows }]) => ({ alias, columns, rows })),
-    true,
-  )
-  // The inputs may be known by other names here.
-  const names = [...inputs].filter(([alias, { name }]) => identifier(alias) !== name)
-  const aliases = names.map(([alias, { name }]) => `${identifier(alias)} as (select * from ${name})`)
-  const known = aliases.length ? `with ${aliases.join(', ')}\n` : ''
-  const isQuery = /^(select|with)$/i.test(tokensOf(text)[0] ?? '')
+  const file = reader.fileOf(connection)
+  const tables = [...inputs].map(([alias, { name, columns, rows = [] }]) => {
+    const { text, values } = whole({ text: `select * from ${name}`, values: [] })
+    return { name: alias, from: { text: `(\n${text}\n)`, values }, columns, rows, madeName: name }
+  })
+  const made = await overTables(bind(meta.deflink ?? ''), tables, reader, file)
+  const isQuery = /^(select|with)$/i.test(tokensOf(made.text)[0] ?? '')
   const refer = (_: DataSet, { name }: Column, alias: string) => `${identifier(alias)}.${identifier(name)}`
-  const joined = isQuery ? undefined : selectQuery(selectJoined(meta, inputs, refer), `from ${text}`)
-  const from = `from (\n${known}select * from (\n${joined?.sql.text ?? text}\n)\n)`
-  const sql = { text: `select *\n${from}`, values }
-  const query = { ...whole(sql), file: reader.fileOf(connection) }
+  const named = new Map(
+    [...inputs].map(([alias, input]) => [alias, { ...input, columns: made.columns.get(alias) ?? [] }]),
+  )
+  const joined = isQuery ? undefined : selectQuery(selectJoined(meta, named, refer), `from ${made.text}`)
+  const rows = made.over(joined?.sql.text ?? made.text)
+  const from = `from ${rows.text}`
+  const sql = { text: `select *\n${from}`, values: rows.values }
+  const { warnings } = made
+  const query = { ...whole(sql), file }
   await reader.check(query)
   if (joined) return { ...joined, sql, warnings }
 
@@ -150,5 +151,8 @@ export async function ownJoinQuery(
       )
     return { ...computed(column), name: fieldname }
   })
-  return { ...selectQuery(fields.length ? fields : result.columns.map(computed), from, values), warnings }
+  return {
+    ...selectQuery(fields.length ? fields : result.columns.map(computed), from, rows.values),
+    warnings,
+  }
 }

@@ -25,15 +25,28 @@ interface PlacedColumn extends Column {
   place: number
 }
 
+interface Unread {
+  field: string
+  /** What the texts are not: a number, a date, or one date alone. Some have no year. */
+  kind: 'number' | 'date' | 'one date' | 'year'
+  count: number
+  text: string
+  isKept: boolean
+}
+
 /** The columns while rules change them. Values keep their places in a row, whatever is deleted or comes anew. */
 class WashedColumns {
   all: PlacedColumn[]
   private width: number
-  /** Texts among dates that are none, or could be two. */
-  readonly unread = new Map<
-    string,
-    { field: string; isTwo: boolean; count: number; text: string; isKept: boolean }
-  >()
+  /** Texts among numbers and dates that are none, or could be two. */
+  readonly unread = new Map<string, Unread>()
+
+  /** Takes down what a text that can't be read has become, for so many rows. */
+  lose(found: Omit<Unread, 'count'>, times: SqlValue = 1): void {
+    const key = `${found.field} ${found.kind}`
+    const known = this.unread.get(key) ?? { ...found, count: 0 }
+    this.unread.set(key, { ...known, count: known.count + Number(times) })
+  }
 
   /** In which currencies and units each field has its numbers. */
   readonly units = new Map<string, Set<string>>()
@@ -136,6 +149,9 @@ const hashed = (algorithm: string) => (columns: WashedColumns, rule: WashRule) =
 /** Some count the seconds since 1970, or the milliseconds. Read as a date that would be another one. */
 const countsSeconds = (value: SqlValue) => typeof value === 'number' && /^\d{10}(\d{3})?$/.test(String(value))
 
+/** In the same century as most dates. */
+const longAgo = new Date(2020, 0, 1)
+
 const namesOf = ({ cols = [] }: WashRule) => cols.map(({ fieldname }) => fieldname)
 
 const blanks: Record<string, (text: string) => string> = {
@@ -165,8 +181,9 @@ function unitIn(text: string): string {
 
 /** What each rule does to the columns, and then to each row. Inputs have "number" for themselves. */
 const rules: Record<string, (columns: WashedColumns, rule: WashRule) => Change | Change[]> = {
-  number(columns, { fieldname = '', keepsWords }) {
+  number(columns, { fieldname = '', words, times }) {
     const place = columns.placeOf(fieldname)
+    const timesOf = columns.placeOf(times)
     const units = new Set<string>()
     columns.units.set(fieldname, units)
     return (row) => {
@@ -175,8 +192,10 @@ const rules: Record<string, (columns: WashedColumns, rule: WashRule) => Change |
       const number = readNumber(value)
       if (number !== undefined && typeof value === 'string') units.add(unitIn(value))
       const isWord = number === undefined && text.trim() !== '' && !isDash(text)
-      if (isWord && !keepsWords) refuse(say`字段[${fieldname}]中的“${quoted(shortened(text))}”不是数字`)
-      row[place] = number === undefined ? (isWord ? value : null) : storedNumber(number)
+      if (isWord && !words) refuse(say`字段[${fieldname}]中的“${quoted(shortened(text))}”不是数字`)
+      row[place] = number === undefined ? (isWord && words === 'kept' ? value : null) : storedNumber(number)
+      if (isWord && words !== 'kept')
+        columns.lose({ field: fieldname, kind: 'number', text, isKept: false }, row[timesOf])
     }
   },
   coltocols_split(columns, rule) {
@@ -267,11 +286,13 @@ const rules: Record<string, (columns: WashedColumns, rule: WashRule) => Change |
       // "3/4/2026" is clear beside "25/4/2026".
       const finder = orderFinder()
       const see = remembered(finder.see)
-      const written = remembered((value: SqlValue) => {
-        if (countsSeconds(value)) return undefined
-        const writtenOn = finder.writtenOn(textOf(value))
+      const writtenIn = (value: SqlValue, writtenOn?: Date) => {
         const date = dateOfCell(value ?? '', { pattern: finder.pattern(), writtenOn, hasTime })
         return date && dateText(date, formatstr)
+      }
+      const written = remembered((value: SqlValue) => {
+        if (countsSeconds(value)) return undefined
+        return writtenIn(value, finder.writtenOn(textOf(value)))
       })
       return (row, isFirstLook) => {
         const value = row[place] ?? null
@@ -280,11 +301,14 @@ const rules: Record<string, (columns: WashedColumns, rule: WashRule) => Change |
         const text = written(value)
         // Among texts it can be found, among dates it would count as one.
         row[place] = text ?? (isText || countsSeconds(value) ? value : null)
-        if (text !== undefined || !textOf(value).trim() || isDash(value)) return
-        const isTwo = isTwoDates(textOf(value))
-        const first = { field: fieldname, isTwo, count: 0, text: textOf(value), isKept: row[place] !== null }
-        const lost = columns.unread.get(`${place} ${isTwo}`) ?? first
-        columns.unread.set(`${place} ${isTwo}`, { ...lost, count: lost.count + Number(row[timesOf] ?? 1) })
+        const hasYear =
+          text === undefined || /\d{4}/.test(textOf(value)) || writtenIn(value, longAgo) === text
+        if ((text !== undefined && hasYear) || !textOf(value).trim() || isDash(value)) return
+        const kind = !hasYear ? 'year' : isTwoDates(textOf(value)) ? 'one date' : 'date'
+        columns.lose(
+          { field: fieldname, kind, text: textOf(value), isKept: row[place] !== null },
+          row[timesOf] ?? 1,
+        )
       }
     })
   },
@@ -326,10 +350,15 @@ export default function washer({ columns: entering, rules: wanted, names }: Wash
     looksFirst: wanted.some(({ name }) => name === 'dateformat'),
     /** What the designer reads of texts in columns for dates, and of amounts that can't be added up. */
     told: (): Words[] => [
-      ...Array.from(columns.unread.values(), ({ field, isTwo, count, text, isKept }) => {
+      ...Array.from(columns.unread.values(), ({ field, kind, count, text, isKept }) => {
         const example = quoted(shortened(text))
         const outcome = isKept ? say`没有转换` : say`已留空`
-        return isTwo
+        if (kind === 'number')
+          return say`字段[${quoted(field)}]中有 ${count} 个值不是数字，如“${example}”，${outcome}`
+        // The process may run in another year, and would have other dates then.
+        if (kind === 'year')
+          return say`字段[${quoted(field)}]中有 ${count} 个日期没有年份，如“${example}”，按离现在最近的年份读取`
+        return kind === 'one date'
           ? say`字段[${quoted(field)}]中有 ${count} 个日期可能是两个不同的日期，如“${example}”，${outcome}`
           : say`字段[${quoted(field)}]中有 ${count} 个值不是日期，如“${example}”，${outcome}`
       }),

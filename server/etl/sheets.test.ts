@@ -1,0 +1,84 @@
+import Database from 'libsql'
+import { afterAll, expect, it } from 'vitest'
+import { graphWith } from '../../common/etl/testing'
+import { connectionFile } from '../company/connections'
+import { fillConnections } from '../demo/connections'
+import { startTestServer } from '../testing'
+import { runTrial } from './trial'
+
+const server = startTestServer()
+fillConnections(server.folder)
+afterAll(() => server.stop())
+
+// As accountants fill sheets: every column is a text.
+const trade = new Database(connectionFile(server.folder, 'trade'))
+trade.exec(`
+create table ledger (id text, day text, account text, debit text, credit text, note text);
+insert into ledger values
+  ('1', '2026-03-01', '1002.01', '1,234.50', '', 'x'), ('2', '2026/3/2', '1002.10', '3.00', '', ''),
+  ('3', '2026年3月31日', '1002.05', '', '7.30', null), ('4', '2026/4/1', '1002.01', '￥20', '', ''),
+  ('5', '', '1002.10', '', '', '');
+create table books (id integer, day date, amount decimal(12, 2));
+insert into books values (1, '2026-03-01', 1234.5), (2, '2026-03-02', 3), (3, '2026-03-31', 7.3);
+create table statements (id integer, day text, amount text);
+insert into statements values (1, '2026/3/1', '1,234.50'), (2, '2026-3-2', '3.00'), (4, '2026/3/31', '8');
+create table long as with recursive n (i) as (select 1 union all select i + 1 from n where i < 3000)
+  select i, case i when 2001 then '1,000.00' else '1.10' end as amount from n;
+create table marked (id integer, price text);
+insert into marked values (1, '1,234.50'), (2, '待定'), (3, '(3)'), (4, '5'), (5, '');
+`)
+trade.close()
+
+async function answer(sql: string) {
+  const flow = {
+    graph: JSON.stringify(graphWith({ q: { name: 'sqlin', conncode: 'trade', sql } })),
+    parameters: JSON.stringify([{ paracode: 'until', paraname: 'until', defvalue: '2026/3/2' }]),
+  } as Parameters<typeof runTrial>[0]
+  const user = { code: 'sheji', name: '', company: '', rights: [] }
+  const [found] = await runTrial(flow, { db: server.db, user, now: new Date() })
+  return { rows: found?.rows.map((row) => Object.values(row).join(' | ')), fault: String(found?.fault) }
+}
+
+it.each<[sql: string, ...right: string[]]>([
+  ['select sum(debit), round(avg(debit), 2), max(debit) from ledger', '1257.5 | 419.17 | 1234.5'],
+  ['select sum(debit - credit) from ledger', '1250.2'],
+  ['select id from ledger where debit - credit <> 0', '1', '2', '3', '4'],
+  ['with a as (select account, debit d from ledger) select sum(d) from a where d > 3', '1254.5'],
+  ["select sum(x) from (select debit as x from ledger where account = '1002.01')", '1254.5'],
+  ["select sum(debit) from ledger where substr(day, 1, 7) = '2026-03'", '1237.5'],
+  ["select count(*) from ledger where day like '2026-03%'", '3'],
+  [
+    "select strftime('%Y-%m', day) m, count(*) from ledger where day <> '' group by 1",
+    '2026-03 | 3',
+    '2026-04 | 1',
+  ],
+  ['select id from ledger where debit = 1234.5 or credit = 7.3', '1', '3'],
+  ["select id from ledger where debit >= '1,000'", '1'],
+  ['select count(note), count(*) from ledger', '1 | 5'],
+  ["select coalesce(note, '-') from ledger where id < 3", 'x', '-'],
+  [
+    'select account, sum(debit) from ledger group by account order by account',
+    '1002.01 | 1254.5',
+    '1002.05 | ',
+    '1002.10 | 3',
+  ],
+  ["select distinct account from ledger where account >= '1002.05' order by 1", '1002.05', '1002.10'],
+  ["select substr(day, 1, instr(day, '/') - 1) from ledger where instr(day, '/')", '2026', '2026'],
+  ['select sum(b.amount) from books b join statements s on s.id = b.id where b.day <= {until}', '1237.5'],
+  ['select sum(s.amount), sum(b.amount) from books b join statements s on s.id = b.id', '1237.5 | 1237.5'],
+  ['select b.id from books b join statements s on s.day = b.day and s.amount = b.amount', '1', '2'],
+  ['select id from books where amount not in (select amount from statements)', '3'],
+  ['select id from books b where not exists (select 1 from statements where day = b.day)'],
+  ['select sum(amount) from long', '4298.9'],
+  ['select sum(id > 2) / count(*) from books', String(1 / 3)],
+  ["select sum(price) from marked where price <> '待定'", '1236.5'],
+  ["select id from marked where price = '待定'", '2'],
+])('SQL over a sheet answers as on paper: %s', async (sql, ...right) => {
+  expect(await answer(sql)).toEqual({ rows: right, fault: '' })
+})
+
+it('tells of words among numbers that a statement adds up', async () => {
+  const { rows, fault } = await answer('select round(avg(price), 2) from marked')
+  expect(rows).toEqual(['412.17'])
+  expect(fault).toContain('字段[price]中有 1 个值不是数字，如“待定”，已留空')
+})

@@ -1,0 +1,83 @@
+import { foldCase } from '../../common/fold-case'
+import type { Words } from '../../common/sentence'
+import { tokensOf } from '../company/parameters'
+import type { Sql } from '../core/database'
+import { identifier, nameIn, type Column } from './columns'
+import { readConstants } from './constants'
+import { makeRows } from './made-rows'
+import type { Look, Reader } from './reader'
+import { plain } from './select'
+import { takenTexts } from './taken'
+
+/** What a statement calls a table, and where its rows are. */
+export interface Table extends Look {
+  name: string
+  from: Sql
+  /** Its values are made already, and the query around the statement calls it so. */
+  madeName?: string
+  /** Words stay among its numbers, for whoever reads its rows next. */
+  keepsWords?: boolean
+  /** Columns that are there once more as they are written. */
+  raw?: Column[]
+}
+
+export const rawName = ({ name }: Column) => `${name}的写法`
+
+/** Where a statement stands for a table, and what else it calls that: "from orders as o, customers c". */
+function namesOf(tokens: readonly string[], table: string): string[] {
+  const isTable = (token: string) => foldCase(nameIn(token)) === foldCase(table)
+  return tokens.flatMap((token, at) => {
+    if (!isTable(token)) return []
+    const [next = '', behind = ''] = tokens.slice(at + 1, at + 3)
+    return [table, nameIn(/^as$/i.test(next) ? behind : next)]
+  })
+}
+
+/**
+ * A designer's statement, and what makes the values of its tables: of all columns that it names, each as it takes them. So it
+ * reads numbers, days and nothing, however they were written.
+ */
+export async function overTables(own: Sql, tables: readonly Table[], reader: Reader, file: string) {
+  const tokens = tokensOf(own.text)
+  const words = new Set(tokens.map((word) => foldCase(nameIn(word))))
+  const namedIn = (each: readonly Table[]) =>
+    each.flatMap((table) => namesOf(tokens, table.name).map((alias) => ({ ...table, alias })))
+  const taken = takenTexts(own, namedIn(tables))
+  const warnings: Words[] = []
+  const parts: Sql[] = []
+  const made: Table[] = []
+  for (const table of tables) {
+    const fields = table.columns.map((column) => {
+      const { type = column.type, hasWords = false } = taken.get(column) ?? {}
+      const isRead =
+        taken.has(column) || (!table.madeName && type !== 'text' && words.has(foldCase(column.name)))
+      return {
+        ...plain({ ...column, type, hasAmounts: column.hasAmounts || taken.has(column) }),
+        isRaw: !isRead,
+        words: hasWords || table.keepsWords ? ('kept' as const) : ('left out' as const),
+      }
+    })
+    const raw = (table.raw ?? []).map((column) => ({ ...plain(column), name: rawName(column), isRaw: true }))
+    const rows = await makeRows(reader, [...fields, ...raw], { ...table.from, file })
+    made.push({ ...table, columns: rows.columns })
+    warnings.push(...(rows.warnings ?? []))
+    const name = identifier(table.name)
+    if (rows.isComputed || table.raw)
+      parts.push({ text: `${name} as (\n${rows.sql.text}\n)`, values: rows.sql.values })
+    else if (table.madeName && table.madeName !== name)
+      parts.push({ text: `${name} as (select * from ${table.madeName})`, values: [] })
+  }
+  const { text, values, warnings: told } = readConstants(own, namedIn(made))
+  return {
+    text,
+    columns: new Map(made.map(({ name, columns }) => [name, columns])),
+    warnings: [...warnings, ...told],
+    /** Rows over these tables, as they stand behind "from". */
+    over: (statement: string): Sql => ({
+      text: parts.length
+        ? `(\nwith ${parts.map((part) => part.text).join(',\n')}\nselect * from (\n${statement}\n)\n)`
+        : `(\n${statement}\n)`,
+      values: [...parts.flatMap((part) => part.values), ...values],
+    }),
+  }
+}
