@@ -69,7 +69,7 @@ export function passwordFault(
 ): Promise<string> {
   const { db, now } = attempt
   const place = placeOf(db, attempt, counted(person))
-  const isKnown = db.one(
+  const isKnown = db.has(
     'select 1 from sign_in_places where person = ? and address = ?',
     counted(person),
     place,
@@ -85,8 +85,8 @@ export function passwordFault(
       return locked
     // Counted before the slow comparison, so that many attempts at once are counted too.
     countFailure(attempt, person)
-    const found = db.one<{ password: string }>('select password from people where code = ?', person)
-    if (!(await matches(password, found?.password ?? nobodysHash))) return wrong
+    const hash = db.value('select password from people where code = ?', person)
+    if (!(await matches(password, hash ?? nobodysHash))) return wrong
     db.run(
       'update failed_sign_ins set failures = failures - 1 where person = ? and address = ?',
       ...[counted(person), place],

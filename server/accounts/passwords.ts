@@ -42,7 +42,7 @@ async function changePassword(
   const person = codeOfTyped(db, typed)
   const found = findPending(db, cookie(pendingCookie), person, now)
   const pending = found?.confirmed ? found : undefined
-  const isWaiting = pending && db.one('select 1 from people where code = ? and must_change = 1', person)
+  const isWaiting = pending && db.has('select 1 from people where code = ? and must_change = 1', person)
   const isTheirs = async () => !(await passwordFault(context, person, pwd))
   if (isWaiting && !oldpwd) {
     if (await isTheirs()) refuse(tooSimilar)
@@ -58,7 +58,7 @@ async function changePassword(
 
   // A sign-in page that asks for a better password has not kept its session yet: the cookie has.
   const session = sessionInRequest(context, person)
-  const confirmsBySms = db.one('select 1 from people where code = ? and sms_check = 1', person)
+  const confirmsBySms = db.has('select 1 from people where code = ? and sms_check = 1', person)
   if (confirmsBySms && !session && !pending) refuse('请先在登录页面完成短信验证')
 
   const hash = await hashPassword(pwd, context.ip)

@@ -66,7 +66,7 @@ export function endOtherPending(db: Db, person: string, keptFlag = ''): void {
 
 /** Makes the code that confirms the sign-in; nothing when its person got one just now. */
 export function makeCode(db: Db, flag: string, person: string, now: Date): string | undefined {
-  const recent = db.one(
+  const recent = db.has(
     'select 1 from pending_sign_ins where person = ? and code_sent > ?',
     person,
     later(now, -secondsBetweenCodes / 60),
@@ -85,14 +85,14 @@ export function makeCode(db: Db, flag: string, person: string, now: Date): strin
 
 /** Says why the typed code does not confirm the sign-in; nothing when it does: then the flag is spent. */
 export function codeFault(db: Db, flag: string, typed: string, now: Date): string {
-  const made = db.one<{ code: string }>(
+  const made = db.value(
     "select code from pending_sign_ins where flag = ? and code <> '' and code_sent > ? and code_tries < ?",
     flag,
     later(now, -codeMinutes),
     codeTries,
   )
   if (!made) return '短信验证码已失效，请重新发送'
-  if (typed === made.code) {
+  if (typed === made) {
     endPending(db, flag)
     return ''
   }

@@ -1,4 +1,4 @@
-import type { Db } from '../core/database'
+import type { Lookups } from '../core/lookups'
 
 /**
  * Who works here, to select from in place of `people`: that table keeps those who have left, so that records, comments and
@@ -6,18 +6,18 @@ import type { Db } from '../core/database'
  */
 export const colleagues = "(select * from people where kind <> 'gone')"
 
-export const hasLeft = (db: Pick<Db, 'one'>, person: string): boolean =>
-  db.one("select 1 from people where code = ? and kind = 'gone'", person) !== undefined
+export const hasLeft = (db: Lookups, person: string): boolean =>
+  db.has("select 1 from people where code = ? and kind = 'gone'", person)
 
-export const departmentOf = (db: Pick<Db, 'one'>, person: string): string =>
-  db.one<{ department: string }>('select department from people where code = ?', person)?.department ?? ''
+export const departmentOf = (db: Lookups, person: string): string =>
+  db.value('select department from people where code = ?', person) ?? ''
 
-export const hasColleague = (db: Pick<Db, 'one'>, person: string): boolean =>
-  db.one(`select 1 from ${colleagues} where code = ?`, person) !== undefined
+export const hasColleague = (db: Lookups, person: string): boolean =>
+  db.has(`select 1 from ${colleagues} where code = ?`, person)
 
 /** Whom a typed code means: phones begin each text with a capital letter. */
-export function codeOfTyped(db: Pick<Db, 'all'>, typed: string): string {
-  const found = db.all<{ code: string }>('select code from people where code = ? collate nocase', typed)
+export function codeOfTyped(db: Lookups, typed: string): string {
+  const [code = typed, ...others] = db.list('select code from people where code = ? collate nocase', typed)
   // Of an earlier version there may be two whose codes differ in these letters alone.
-  return found.length === 1 && found[0] ? found[0].code : typed
+  return others.length ? typed : code
 }

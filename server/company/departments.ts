@@ -1,4 +1,4 @@
-import type { Db } from '../core/database'
+import type { Lookups } from '../core/lookups'
 
 /** Where people can work now, to select from in place of the tables: those keep what has closed for whoever left it. */
 export const openDepartments = '(select * from departments where closed = 0)'
@@ -22,12 +22,12 @@ export const withClosedOnes = (departments: string): string =>
    ) select code from own`
 
 /** The open department that has the records of this one: itself, unless it has closed. */
-export const departmentToday = (db: Pick<Db, 'one'>, department: unknown): string | undefined =>
-  db.one<{ code: string }>(
+export const departmentToday = (db: Lookups, department: unknown): string | undefined =>
+  db.value(
     `with recursive line (code, closed, successor) as (
        select code, closed, successor from departments where code = ?
        union select d.code, d.closed, d.successor from departments d join line on d.code = line.successor
        where line.closed = 1
      ) select code from line where closed = 0`,
     String(department),
-  )?.code
+  )

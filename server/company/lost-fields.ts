@@ -19,9 +19,7 @@ import { ownNames } from './tables'
 export function lostFieldsOf(db: Db, model: DataModel): LostFields {
   const lostIn = (table: string, own: readonly string[], fields: readonly ModelField[]) => {
     const known = new Set([...own, ...fields.map(({ name }) => name)])
-    return db
-      .all<{ name: string }>('select name from pragma_table_xinfo(?)', table)
-      .flatMap(({ name }) => (known.has(name) ? [] : name))
+    return db.list('select name from pragma_table_xinfo(?)', table).filter((name) => !known.has(name))
   }
   return {
     head: lostIn(
@@ -44,12 +42,12 @@ function lostBodies(db: Db, model: DataModel): Pick<ModelBody, 'name' | 'fields'
     [...companyOf(db).models.values()].flatMap(({ bodies = [] }) => bodies.map(bodyTableOf)),
   )
   return db
-    .all<{ name: string }>(
+    .list(
       `select tables.name from sqlite_master tables join pragma_foreign_key_list(tables.name) link
        where type = 'table' and tables.name glob 'vb_*' and link."table" = ?`,
       tableOf(model),
     )
-    .flatMap(({ name }) => (known.has(name) ? [] : { name: name.replace('vb_', ''), fields: [] }))
+    .flatMap((name) => (known.has(name) ? [] : { name: name.replace('vb_', ''), fields: [] }))
 }
 
 /**
@@ -71,11 +69,11 @@ export function withLostFields(db: Db, model: DataModel, closed?: LostFields): D
 
 /** As the last start that had the field noted it. What was lost before is told by its column as far as it needs be. */
 function typeOf(db: Db, table: string, name: string): ModelField['type'] {
-  const noted = db.one<{ type: ModelField['type'] }>(
+  const noted = db.value<ModelField['type']>(
     'select type from field_types where field = ?',
     `${table}.${name}`,
   )
-  if (noted) return noted.type
+  if (noted) return noted
   const column = db.one<{ type: string; notnull: number }>(
     'select lower(type) as type, "notnull" from pragma_table_xinfo(?) where name = ?',
     table,

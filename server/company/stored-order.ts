@@ -91,7 +91,7 @@ export function renewOrder(db: Db, sorted: Sorted & { models: ReadonlyMap<string
   const fingerprintOf = (content: string | Buffer) => createHash('sha256').update(content).digest('hex')
   const letters = fingerprintOf(places)
   const isKnown = (name: string, fingerprint: string) =>
-    db.one('select 1 from stored_orders where name = ? and fingerprint = ?', name, fingerprint)
+    db.has('select 1 from stored_orders where name = ? and fingerprint = ?', name, fingerprint)
   const note = (name: string, fingerprint: string) =>
     db.run('insert or replace into stored_orders (name, fingerprint) values (?, ?)', name, fingerprint)
   db.transaction(() => {

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import Database from 'libsql'
 import { say } from '../../common/sentence'
+import { lookupsBy, type Lookups } from './lookups'
 import { createQueryPool, type QueryPool } from './query-pool'
 import { refuse } from './refusal'
 import { StartFailure } from './start-failure'
@@ -19,9 +20,7 @@ export interface Sql {
 }
 
 /** The database as everybody uses it. Values are always bound ("?"), never written into the statement. */
-export interface Db {
-  one<Found = Row>(sql: string, ...values: SqlValue[]): Found | undefined
-  all<Found = Row>(sql: string, ...values: SqlValue[]): Found[]
+export interface Db extends Lookups {
   run(sql: string, ...values: SqlValue[]): { changes: number; id: number }
   /** Runs a script of several statements. */
   script(sql: string): void
@@ -69,13 +68,13 @@ export function openDatabase(folder: string, schema: string, placeOf = (name: st
   // 64 MB in place of 2: a large import or the demo's indexes would go to the file again and again.
   db.script('pragma cache_size = -65536')
   const fingerprint = createHash('sha256').update(schema).digest('hex')
-  if (!db.one("select 1 from sqlite_master where name = 'schema_state'")) {
+  if (!db.has("select 1 from sqlite_master where name = 'schema_state'")) {
     db.transaction(() => {
       db.script(schema)
       db.script('create table schema_state (fingerprint text not null)')
       db.run('insert into schema_state values (?)', fingerprint)
     })
-  } else if (!db.one('select 1 from schema_state where fingerprint = ?', fingerprint)) {
+  } else if (!db.has('select 1 from schema_state where fingerprint = ?', fingerprint)) {
     upgrade(db, raw, { folder, schema, fingerprint, placeOf })
   }
   return db
@@ -233,8 +232,7 @@ function wrap(raw: Database.Database, pool: QueryPool): Db {
     execute(sql, (statement) => statement.all(whole(values)) as Found[])
 
   return {
-    one: <Found>(sql: string, ...values: SqlValue[]) => all<Found>(sql, ...values)[0],
-    all,
+    ...lookupsBy(all),
     run(sql, ...values) {
       const { changes, lastInsertRowid } = execute(sql, (statement) => statement.run(whole(values)))
       return { changes, id: Number(lastInsertRowid) }

@@ -1,16 +1,13 @@
 import { expect, it } from 'vitest'
-import { Pause, rememberedLookups } from './lookups'
+import { lookupsBy, Pause, rememberedLookups } from './lookups'
 
 it('long looking up makes way for others and gets to its end', () => {
   let reads = 0
-  const slow = {
-    all<Found>(sql: string): Found[] {
-      reads++
-      for (const begun = performance.now(); performance.now() - begun < 15;);
-      return [sql as Found]
-    },
-    one: () => undefined,
-  }
+  const slow = lookupsBy(<Found>(sql: string): Found[] => {
+    reads++
+    for (const begun = performance.now(); performance.now() - begun < 15;);
+    return [sql as Found]
+  })
   const lookups = rememberedLookups(slow, true)
   const questions = ['a', 'b', 'a', 'c', 'd', 'e']
   let pauses = 0

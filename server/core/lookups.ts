@@ -1,7 +1,27 @@
-import type { Db, SqlValue } from './database'
+import type { Row, SqlValue } from './database'
 
-/** Reads what work on a flow doesn't change: people, departments and what fields can hold. */
-export type Lookups = Pick<Db, 'all' | 'one'>
+/** What is read from the database. */
+export interface Lookups {
+  all<Found = Row>(sql: string, ...values: SqlValue[]): Found[]
+  one<Found = Row>(sql: string, ...values: SqlValue[]): Found | undefined
+  /** The first column alone, of all rows. */
+  list<Value = string>(sql: string, ...values: SqlValue[]): Value[]
+  /** The same of the first row, if there is one. */
+  value<Value = string>(sql: string, ...values: SqlValue[]): Value | undefined
+  has(sql: string, ...values: SqlValue[]): boolean
+}
+
+export function lookupsBy(all: Lookups['all']): Lookups {
+  const list = <Value>(sql: string, ...values: SqlValue[]) =>
+    all(sql, ...values).map((row) => Object.values(row)[0] as Value)
+  return {
+    all,
+    one: <Found>(sql: string, ...values: SqlValue[]) => all<Found>(sql, ...values)[0],
+    list,
+    value: <Value>(sql: string, ...values: SqlValue[]) => list<Value>(sql, ...values)[0],
+    has: (sql, ...values) => all(sql, ...values).length > 0,
+  }
+}
 
 /** Ends work that has looked up for long. It can begin anew and comes further: it gets the answers that it had. */
 export class Pause extends Error {}
@@ -29,5 +49,5 @@ export function rememberedLookups(db: Lookups, isPausing = false): Lookups {
     return answer
   }
 
-  return { all, one: <Found>(sql: string, ...values: SqlValue[]) => all<Found>(sql, ...values)[0] }
+  return lookupsBy(all)
 }

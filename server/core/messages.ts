@@ -64,12 +64,12 @@ export function settleMessages(db: Db, person: string, key: string, task?: numbe
 
 /** Whether a person has unread messages about a record. */
 export const hasNews = (db: Db, person: string, key: string): boolean =>
-  db.one(`select 1 from web_messages where ${aboutRecord} limit 1`, person, ...rangeOf(key)) !== undefined
+  db.has(`select 1 from web_messages where ${aboutRecord} limit 1`, person, ...rangeOf(key))
 
 export function countUnread(db: Db, person: string): number {
-  const found = db.one<{ unread: number }>(
-    "select count(*) as unread from web_messages where person = ? and read = 0 and created > ''",
+  const unread = db.value<number>(
+    "select count(*) from web_messages where person = ? and read = 0 and created > ''",
     person,
   )
-  return found?.unread ?? 0
+  return unread ?? 0
 }

@@ -153,12 +153,12 @@ export const mayReconnect = (db: Db, claim: SessionClaim, now: Date, idleHours: 
 
 /** Whether a session without activity could go on: it was not signed out, and the claim is right. */
 export function canRevive(db: Db, { info, person }: SessionClaim): boolean {
-  const row = db.one<{ person: string }>('select person from sessions where info = ? and ended = 0', info)
-  return row !== undefined && (person === undefined || isSameCode(person, row.person))
+  const owner = db.value('select person from sessions where info = ? and ended = 0', info)
+  return owner !== undefined && (person === undefined || isSameCode(person, owner))
 }
 
 export const isSignedOut = (db: Db, info: string): boolean =>
-  db.one('select 1 from sessions where info = ? and ended = 1', info) !== undefined
+  db.has('select 1 from sessions where info = ? and ended = 1', info)
 
 export function reviveSession(db: Db, info: string, now: Date): void {
   db.run('update sessions set last_active = ? where info = ? and ended = 0', now.toISOString(), info)
@@ -179,9 +179,7 @@ export function notePushId(db: Db, info: string, pushId: string): void {
 }
 
 export function pushIdsOf(db: Db, person: string): string[] {
-  return db
-    .all<{ push_id: string }>("select push_id from sessions where person = ? and push_id <> ''", person)
-    .map(({ push_id }) => push_id)
+  return db.list("select push_id from sessions where person = ? and push_id <> ''", person)
 }
 
 /** While another program holds the database, a later request will do. */

@@ -39,7 +39,7 @@ const pathOf = (file: string) => fileURLToPath(new URL(`mail/${file}`, import.me
 
 /** Gives the demo company's people some mails, once: in their folders, and one that waits to be fetched. */
 export async function fillMails(db: Db, dataFolder: string, now: Date): Promise<void> {
-  if (db.one('select 1 from taken_files where path = ?', source)) return
+  if (db.has('select 1 from taken_files where path = ?', source)) return
   const { accounts, mails } = readDemoFile<DemoMails>(source)
   const store = fileStore(join(dataFolder, 'files'))
   const attachments = await Promise.all(

@@ -26,7 +26,7 @@ type Sent = Record<string, unknown>
 const dataSetRow = (id: string): SharedRow => ({ table: 'form_data_sets', key: { id } })
 
 function checkOwner(db: Db, id: string, form: string): void {
-  if (db.one('select 1 from form_data_sets where id = ? and form <> ?', id, form))
+  if (db.has('select 1 from form_data_sets where id = ? and form <> ?', id, form))
     refuse('这个数据集属于另一张窗体')
 }
 

@@ -79,11 +79,8 @@ export function rememberMaker(path: string, { db, user }: Caller): void {
 
 function isOthers(path: string, context: CallContext): boolean {
   const { db, user } = context
-  const saved = db.one<{ maker: string }>(
-    'select maker from document_makers where path = ?',
-    partsOf(path).join('/'),
-  )
-  return saved ? saved.maker !== user.code : findDocument(context, path) !== undefined
+  const maker = db.value('select maker from document_makers where path = ?', partsOf(path).join('/'))
+  return maker === undefined ? findDocument(context, path) !== undefined : maker !== user.code
 }
 
 /** Those who may open a form work together on the document that its office editor saves. */

@@ -25,12 +25,12 @@ export function inFolder(path: string, context: CallContext): StoredDocument {
 }
 
 function seenVersion(name: string, { editor }: Editor, { db, user }: CallContext): string | undefined {
-  return db.one<{ version: string }>(
+  return db.value(
     'select version from seen_documents where person = ? and editor = ? and name = ?',
     user.code,
     editor,
     name,
-  )?.version
+  )
 }
 
 /** The editor holds this version now, whatever its user reads elsewhere. */

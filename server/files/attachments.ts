@@ -45,7 +45,7 @@ export const attachmentOperations = [
         ...sentFile(file),
         filename: file.name,
         filename1: file.stored_name,
-        maker: db.one<{ name: string }>('select name from people where code = ?', file.maker)?.name ?? '',
+        maker: db.value('select name from people where code = ?', file.maker) ?? '',
         size: file.size,
       }))
     },

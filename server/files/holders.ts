@@ -57,7 +57,7 @@ export interface Holder {
 /** Whether there is such a record. */
 export function isStored(db: Db, { model: code, key }: Holder): boolean {
   const model = companyOf(db).models.get(code)
-  return model !== undefined && db.one(`select 1 from ${tableOf(model)} where keyid = ?`, key) !== undefined
+  return model !== undefined && db.has(`select 1 from ${tableOf(model)} where keyid = ?`, key)
 }
 
 interface Naming {
@@ -94,7 +94,7 @@ export function* notedOf(db: Db, { model: first }: FileOwner, { names }: Naming)
 }
 
 export const fieldsNaming = (db: Db, { text, values }: Sql): string[] =>
-  db.all<{ field: string }>(`select distinct field from (${text})`, ...values).map(({ field }) => field)
+  db.list(`select distinct field from (${text})`, ...values)
 
 /**
  * The records that a file belongs to: the one that it is filed under, and those of its model that name it now, as copies
@@ -109,15 +109,15 @@ export function holdersOf(db: Db, file: NamedFile): Holder[] {
     const keys = fieldsNaming(db, records)
       .flatMap((field) => placesOf(model, field))
       .flatMap(({ table, column, record }) =>
-        db.all<{ key: string }>(
-          `select distinct ${record} as key from ${table}
+        db.list(
+          `select distinct ${record} from ${table}
            where ${record} in (select record_key from (${records.text}))
            and exists (select 1 from json_each(?) where instr(${column}, value))`,
           ...records.values,
           names,
         ),
       )
-    const others = new Set(keys.map(({ key }) => key).filter((key) => key !== own?.key))
+    const others = new Set(keys.filter((key) => key !== own?.key))
     found.push(...Array.from(others, (key) => ({ model: model.code, key })))
   }
   return found

@@ -49,11 +49,8 @@ export async function removeOrphans(
   const store = fileStore(join(dataFolder, 'files'))
   await store.sweep(now)
   noteUnnamed(db, await findUnnamed(db, signal), now)
-  const due = db.all<{ id: string }>(
-    "select id from files where unnamed <> '' and unnamed < ?",
-    before.toISOString(),
-  )
-  for (const { id } of due) {
+  const due = db.list("select id from files where unnamed <> '' and unnamed < ?", before.toISOString())
+  for (const id of due) {
     signal?.throwIfAborted()
     const file = db.one<FileRow>('select * from files where id = ?', id)
     // A page that was open all the time may just have saved what names it.
@@ -68,8 +65,7 @@ export async function removeOrphans(
 }
 
 async function findUnnamed(db: Db, signal?: AbortSignal): Promise<string[]> {
-  const file =
-    db.one<{ file: string }>("select file from pragma_database_list where name = 'main'")?.file ?? ''
+  const file = db.value("select file from pragma_database_list where name = 'main'") ?? ''
   const { stdout } = await promisify(execFile)(process.execPath, [script, file], {
     signal,
     maxBuffer: Infinity,
@@ -92,13 +88,11 @@ function noteUnnamed(db: Db, ids: readonly string[], now: Date): void {
 }
 
 const isInDraft = (db: Db, { id, record_key }: Pick<FileRow, 'id' | 'record_key'>): boolean =>
-  db.one('select 1 from drafts where instr(content, ?) or instr(content, ?)', id, record_key) !== undefined
+  db.has('select 1 from drafts where instr(content, ?) or instr(content, ?)', id, record_key)
 
 function unknownOf(db: Db, names: readonly string[]): string[] {
-  return db
-    .all<{ name: string }>(
-      'select value as name from json_each(?) where value not in (select stored_name from files)',
-      JSON.stringify(names),
-    )
-    .map(({ name }) => name)
+  return db.list(
+    'select value as name from json_each(?) where value not in (select stored_name from files)',
+    JSON.stringify(names),
+  )
 }

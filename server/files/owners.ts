@@ -104,18 +104,18 @@ const oneRecord = (key: string): Sql => ({ text: 'select ? as record_key', value
 
 const hasOneOf = (db: Db, { text, values }: Sql, records: Sql): boolean =>
   // "cross": from the few records that name a file to those that are open. The other way leads through all of a model.
-  db.one(
+  db.has(
     `select 1 from (${records.text}) r cross join (${text}) o on o.keyid = r.record_key limit 1`,
     ...records.values,
     ...values,
-  ) !== undefined
+  )
 
 /** Whether the person may open one of these records. Deleted ones count for whoever has had them before them. */
 function mayOpen(caller: Caller, model: DataModel, records: Sql): boolean {
   const { db, user } = caller
   if (hasOneOf(db, readableRecords(model, caller), records)) return true
   const tasks = taskRecords(user, model.code)
-  const deleted = db.one(
+  return db.has(
     `select 1 from (${records.text}) r where record_key not in (select keyid from ${tableOf(model)})
      and (exists (select 1 from record_log l where l.record_key = r.record_key and l.person = ?)
        or record_key in (${tasks.text}))`,
@@ -123,7 +123,6 @@ function mayOpen(caller: Caller, model: DataModel, records: Sql): boolean {
     user.code,
     ...tasks.values,
   )
-  return deleted !== undefined
 }
 
 const filesNamed = (db: Db, name: string) =>
@@ -187,7 +186,7 @@ export function checkHeld(db: Db, { code }: User, owner: FileOwner): void {
   const key = currentKey(db, owner, code)
   const isHeld =
     holdersOf(db, { ...owner, record_key: key }).length > 0 ||
-    db.one('select 1 from drafts where person = ? and instr(content, ?)', code, key)
+    db.has('select 1 from drafts where person = ? and instr(content, ?)', code, key)
   if (!isHeld) refuse('保存的单据中没有这个文件，请重新添加')
 }
 
@@ -220,11 +219,11 @@ function checkRecord(db: Db, user: User, owner: FileOwner, mayApprover: Approver
  * model or field. A key that no record or task has as its own was made up for the first file.
  */
 export function ownFiles(db: Db, key: string, files: readonly FileRow[]): FileRow[] {
-  const task = db.one<{ run: number }>('select run from flow_tasks where id = ?', key)
+  const run = db.value<number>('select run from flow_tasks where id = ?', key)
   const owner =
     [...companyOf(db).models.values()].find((model) =>
-      db.one(`select 1 from ${tableOf(model)} where keyid = ?`, key),
-    )?.code ?? files.find(({ model }) => task && model === String(task.run))?.model
+      db.has(`select 1 from ${tableOf(model)} where keyid = ?`, key),
+    )?.code ?? files.find(({ model }) => run && model === String(run))?.model
   const [first] = files
   return files.filter(({ model, field }) =>
     owner ? model === owner : model === first?.model && field === first.field,
@@ -233,11 +232,11 @@ export function ownFiles(db: Db, key: string, files: readonly FileRow[]): FileRo
 
 /** An upload that ends after the first save still names the key that the form had made up. */
 export function currentKey(db: Db, { model, record_key }: FileOwner, person: string): string {
-  const claimed = db.one<{ record_key: string }>(
+  const claimed = db.value(
     'select record_key from file_keys where model = ? and file_key = ? and person = ?',
     model,
     record_key,
     person,
   )
-  return claimed?.record_key ?? record_key
+  return claimed ?? record_key
 }

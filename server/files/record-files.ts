@@ -40,13 +40,13 @@ export function claimFiles(db: Db, model: DataModel, fileKey: string, key: strin
  */
 function fileFields(db: Db, model: string): string[] {
   const next = (than: string) => `(select min(field) from files where model = ?1 and field > ${than})`
-  const named = db.all<{ field: string }>(
+  const named = db.list(
     `with recursive fields (field) as (
        select ${next("''")} union all select ${next('fields.field')} from fields where field is not null
      ) select field from fields where field is not null`,
     model,
   )
-  return ['', ...named.map(({ field }) => field)]
+  return ['', ...named]
 }
 
 /** Empties what names files in a head, or in the rows of a body. Other texts stay, whatever somebody has filed under their field. */
@@ -54,7 +54,7 @@ export function dropFileKeys(db: Db, { code }: DataModel, rows: readonly Row[]):
   for (const field of fileFields(db, code)) {
     const name = namingField(field)
     const values = JSON.stringify([...new Set(rows.map((row) => row[name]).filter(Boolean))])
-    const found = db.all<{ value: string }>(
+    const found = db.list(
       `select value from json_each(?1) where
          exists (select 1 from files where model = ?2 and record_key = value and +field = ?3)
          or exists (select 1 from files where stored_name = value and model = ?2 and field = ?3)`,
@@ -62,7 +62,7 @@ export function dropFileKeys(db: Db, { code }: DataModel, rows: readonly Row[]):
       code,
       field,
     )
-    const named = new Set<unknown>(found.map(({ value }) => value))
+    const named = new Set<unknown>(found)
     for (const row of rows) if (named.has(row[name])) row[name] = ''
   }
   // A phone may still have to send the file.
@@ -151,7 +151,7 @@ export function noteEarlierNames(db: Db): void {
   for (const model of companyOf(db).models.values()) {
     // A model may be away at one start, and back at a later one.
     const upgrade = `names of files of ${model.code}`
-    if (db.one('select 1 from upgrades where name = ?', upgrade)) continue
+    if (db.has('select 1 from upgrades where name = ?', upgrade)) continue
     db.transaction(() => {
       const columns = fileColumns(db, model)
       // All texts, also those that the model has lost: it may get them back.
@@ -161,10 +161,10 @@ export function noteEarlierNames(db: Db): void {
       db.run('insert into upgrades values (?)', upgrade)
     })
   }
-  const indexes = db.all<{ name: string }>(
+  const indexes = db.list(
     "select name from sqlite_master where type = 'index' and name glob 'v[bo]_*_with_*' and sql like '% <> '''''",
   )
-  for (const { name } of indexes) db.script(`drop index ${quoteName(name)}`)
+  for (const name of indexes) db.script(`drop index ${quoteName(name)}`)
 }
 
 function noteColumn(

@@ -32,8 +32,7 @@ function checkRights({ menucode = '', authsql = '' }: MapNodeData, model: DataMo
 }
 
 const menuRights = (db: Db, code: string): string =>
-  db.one<{ rights: string }>('select rights from menu where code = ?', code)?.rights ??
-  refuse(say`菜单[${code}]不存在`)
+  db.value('select rights from menu where code = ?', code) ?? refuse(say`菜单[${code}]不存在`)
 
 /** What is wrong with the rights that a designer wrote for a node. */
 export function rightsFault(db: Db, data: MapNodeData, model: DataModel): Words | undefined {

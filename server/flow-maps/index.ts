@@ -153,7 +153,7 @@ export const flowMapOperations = [
     async ({ flowcode, vo, formid, key }, { db, user, now }) => {
       const model = allowedRecord(vo, key, { db, user })
       const { title } = model
-      if (!db.one(`select 1 from ${tableOf(model)} where keyid = ?`, key)) refuse(say`这张${title}不存在`)
+      if (!db.has(`select 1 from ${tableOf(model)} where keyid = ?`, key)) refuse(say`这张${title}不存在`)
       const { graph, title: name } = findFlow(db, flowcode, 'map')
       const map = await readLongFlow<FlowMap>(graph || undrawn)
       const own = map.nodeList.filter(({ meta }) => meta.data?.voucherno === vo)

@@ -103,12 +103,7 @@ function namedPeople(
     position: 'position in (select value from json_each(?))',
     role: "exists (select 1 from json_each(?) where instr(',' || rights || ',', ',' || value || ','))",
   }[named.kind]
-  return db
-    .all<{ code: string }>(
-      `select code from ${colleagues} where ${isNamed} order by code`,
-      JSON.stringify(codes),
-    )
-    .map(({ code }) => code)
+  return db.list(`select code from ${colleagues} where ${isNamed} order by code`, JSON.stringify(codes))
 }
 
 interface Place {
@@ -173,15 +168,11 @@ function isAtTop(db: Lookups, submitter: Submitter): boolean {
 }
 
 const departmentsUnder = (db: Lookups, person: string, kind: SuperiorKind): string[] =>
-  db
-    .all<{
-      code: string
-    }>(
-      `select code from departments where ${kind} = ? or company in (select code from companies where head = ?)`,
-      person,
-      person,
-    )
-    .map(({ code }) => code)
+  db.list(
+    `select code from departments where ${kind} = ? or company in (select code from companies where head = ?)`,
+    person,
+    person,
+  )
 
 interface PlaceOver {
   person: string
@@ -204,11 +195,8 @@ function placesOver(db: Lookups, department: string, kind: SuperiorKind): PlaceO
     company = place?.company ?? company
     code = place?.parent
   }
-  const top = db.one<{ head: string }>(
-    `select ${present('head')} as head from companies where code = ?`,
-    company,
-  )
-  return [...chain, { person: top?.head ?? '', department: '' }]
+  const head = db.value(`select ${present('head')} from companies where code = ?`, company)
+  return [...chain, { person: head ?? '', department: '' }]
 }
 
 /**

@@ -101,8 +101,7 @@ function act(
 
 /** The record may have come back to the same person since a page was opened. */
 const isOver = (db: Db, run: Run, task: string): boolean =>
-  db.one('select 1 from flow_tasks where run = ? and id = ? and ready = 0', run.id, Number(task) || 0) !==
-  undefined
+  db.has('select 1 from flow_tasks where run = ? and id = ? and ready = 0', run.id, Number(task) || 0)
 
 const taskIn = ({ tasks }: FlowInstance, id: number | undefined): Task =>
   tasks.find((task) => task.id === id) ?? refuse('没有这项审批记录')

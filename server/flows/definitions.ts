@@ -39,10 +39,10 @@ const draftRow = (model: string): SharedRow => ({ table: 'flow_drafts', key: { m
 
 /** What nobody has published yet. */
 const draftOf = (db: Db, model: string) =>
-  db.one<{ graph: string }>("select graph from flow_drafts where model = ? and graph <> ''", model)?.graph
+  db.value("select graph from flow_drafts where model = ? and graph <> ''", model)
 
 const publishedOf = (db: Db, model: string) =>
-  db.one<{ graph: string }>('select graph from flows where model = ? order by id desc limit 1', model)?.graph
+  db.value('select graph from flows where model = ? order by id desc limit 1', model)
 
 /** What the next publication replaces. Records on their way keep the flow that they set out on. */
 const inUse = (db: Db, model: string): FlowInUse | null =>
@@ -148,12 +148,12 @@ function agreeFirst(instance: FlowInstance): Outcome {
 
 /** Designers know a record by its number; its key stands on no form. */
 const keyOf = (db: Db, model: DataModel, keyOrNumber: string): string =>
-  db.one<{ keyid: string }>(
+  db.value(
     `select keyid from ${tableOf(model)} where keyid = ? or ${quoteName(model.key)} = ? order by keyid = ? desc limit 1`,
     keyOrNumber,
     keyOrNumber,
     keyOrNumber,
-  )?.keyid ?? refuse(say`${model.title}[${typed(keyOrNumber.slice(0, 100))}]不存在`)
+  ) ?? refuse(say`${model.title}[${typed(keyOrNumber.slice(0, 100))}]不存在`)
 
 /** What the designer's "测试" asks for: nothing is sent, and nothing stays. */
 export async function trialOf(

@@ -12,13 +12,13 @@ export interface Action {
 }
 
 export const isDone = (db: Db, { record_key, node, run, told }: Action): boolean =>
-  db.one(
+  db.has(
     'select 1 from flow_actions where record_key = ? and node = ? and run = ? and told = ?',
     record_key,
     node,
     run,
     told,
-  ) !== undefined
+  )
 
 export const noteDone = (db: Db, { record_key, node, run, told }: Action): void =>
   storeRow(db, 'flow_actions', { record_key, node }, { run, told })
@@ -28,12 +28,12 @@ export const noteAsked = (db: Db, action: Action): void => noteDone(db, { ...act
 
 /** A number for a new run. One that was undone leaves its own to its record, as other servers have been told of it. */
 export function runNumber(db: Db, key: string): number {
-  const found = db.one<{ number: number }>(
+  const number = db.value<number>(
     `select coalesce(
        (select max(run) from flow_actions where record_key = ? and run not in (select id from flow_runs)),
        1 + max(coalesce((select max(id) from flow_runs), 0), coalesce((select max(run) from flow_actions), 0))
-     ) as number`,
+     )`,
     key,
   )
-  return found?.number ?? 1
+  return number ?? 1
 }

@@ -7,7 +7,7 @@ import { translationsOf } from '../core/translations'
 /** Tells whether texts have all the words that somebody looks for, in one of the languages in which people read them. */
 export function workFinder(db: Db, sought: string): (texts: readonly Words[]) => boolean {
   const words = searchWords(sought)
-  const languages = db.all<{ lang: string }>('select lang from languages')
+  const languages = db.list('select lang from languages')
   const known = new Map<string, ReadonlyMap<string, string> | undefined>()
   const translate = (text: string, lang: string) => {
     if (!known.has(text)) known.set(text, translationsOf(db, [text]).get(text))
@@ -15,7 +15,7 @@ export function workFinder(db: Db, sought: string): (texts: readonly Words[]) =>
   }
   return (texts) =>
     hasWords(texts.join(' '), words) ||
-    languages.some(({ lang }) => {
+    languages.some((lang) => {
       const read = (text: Words) => (text instanceof Sentence ? text.in((own) => translate(own, lang)) : text)
       return hasWords(texts.map(read).join(' '), words)
     })

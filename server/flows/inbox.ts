@@ -184,8 +184,8 @@ export const inboxOperations = [
         } else {
           const from = `from flow_tasks t ${where}`
           const shown = `select t.id ${from} ${newestFirst} limit ? offset ?`
-          ids.push(...db.all<{ id: number }>(shown, ...values, size, start).map(({ id }) => id))
-          all = db.one<{ all: number }>(`select count(*) as "all" ${from}`, ...values)?.all ?? 0
+          ids.push(...db.list<number>(shown, ...values, size, start))
+          all = db.value<number>(`select count(*) as "all" ${from}`, ...values) ?? 0
         }
         const found = db.all<WorkItem & Omit<DoneItem, 'des' | 'cstate'>>(
           `select ${taskColumns}, r.title, t.id || '' as version, t.state as decided from ${tasks}

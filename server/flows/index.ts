@@ -121,12 +121,11 @@ function checkWork(db: Db, decisions: TaskName[], notify: string[] = []): void {
   if (decisions.length < 2) return
   if (decisions.length > mostDecisions) refuse(say`一次最多审批 ${mostDecisions} 张单据，请分几次审批`)
   const runs = JSON.stringify(decisions.map(({ version }) => version))
-  const { count = 0 } =
-    db.one<{ count: number }>(
-      'select count(*) as count from json_each(?) join flow_tasks on run = cast(value as integer)',
-      runs,
-    ) ?? {}
-  if (count + decisions.length * notify.length > mostTasks)
+  const count = db.value<number>(
+    'select count(*) from json_each(?) join flow_tasks on run = cast(value as integer)',
+    runs,
+  )
+  if ((count ?? 0) + decisions.length * notify.length > mostTasks)
     refuse('这些单据的审批和知会人员太多，请分几次审批')
 }
 

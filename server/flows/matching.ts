@@ -118,7 +118,7 @@ function recordMeets(
     const where = whereOf([filled], fields)
     if (!body) {
       const sql = `select 1 from ${tableOf(model)} where keyid = ? and ${where.text}`
-      return db.one(sql, key, ...where.values) !== undefined
+      return db.has(sql, key, ...where.values)
     }
     const { met = 0, rows = 0 } =
       db.one<{ met: number; rows: number }>(
@@ -149,16 +149,14 @@ function searchOf(
 
 export function peopleWho(db: Lookups, condition: Condition, values: FlowValues): string[] {
   const where = searchOf(db, condition, values, aboutPeople, personValues)
-  return db
-    .all<{ copercode: string }>(
-      `select copercode from (
+  return db.list(
+    `select copercode from (
          select p.code as copercode, p.name as copername, d.code as cdepcode, d.company as ccorpcode,
            p.position as cposition
          from ${colleagues} p join departments d on d.code = p.department
        ) where ${where.text} order by copercode`,
-      ...where.values,
-    )
-    .map((person) => person.copercode)
+    ...where.values,
+  )
 }
 
 export function departmentMeets(
@@ -169,10 +167,7 @@ export function departmentMeets(
 ): boolean {
   const where = searchOf(db, condition, values, aboutDepartments, departmentValues)
   const departments = 'select code as cdepcode, name as cdepname, company as ccorpcode from departments'
-  return (
-    db.one(`select 1 from (${departments}) where cdepcode = ? and ${where.text}`, code, ...where.values) !==
-    undefined
-  )
+  return db.has(`select 1 from (${departments}) where cdepcode = ? and ${where.text}`, code, ...where.values)
 }
 
 export type Subject = 'people' | 'departments' | Fields

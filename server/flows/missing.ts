@@ -57,8 +57,8 @@ export function knownStaff(db: Db, lookups: Lookups): KnownStaff {
 
 /** Roles are the rights that people have. */
 export function rolesOf(db: Lookups): string[] {
-  const rights = db.all<{ rights: string }>(`select distinct rights from ${colleagues}`)
-  return [...new Set(rights.flatMap((person) => person.rights.split(',')))].filter(Boolean).sort()
+  const rights = db.list(`select distinct rights from ${colleagues}`)
+  return [...new Set(rights.flatMap((person) => person.split(',')))].filter(Boolean).sort()
 }
 
 /** What the nodes of a flow are held against. */

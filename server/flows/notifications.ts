@@ -63,7 +63,7 @@ export function sendNotifications(db: Db, event: FlowEvent): void {
   /** Whoever asks somebody to sign may have written nothing to them. */
   const noteOf = ({ note }: Task): Part =>
     ownNotes.get(note) ??
-    (db.one('select 1 from people where name = ?', note) ? say`由${typed(note)}指定` : typed(note))
+    (db.has('select 1 from people where name = ?', note) ? say`由${typed(note)}指定` : typed(note))
   for (const task of newTasks) {
     if (left.has(task.person)) continue
     const news =
@@ -117,7 +117,7 @@ export function tellSubmitter(
 ): void {
   if (run.submitter === person || leavers(db).has(run.submitter)) return
   const body = news(titleOf(run), typed(personName(db, person)))
-  const isNews = !db.one(
+  const isNews = !db.has(
     'select 1 from web_messages where person = ? and read = 0 and body = ?',
     run.submitter,
     String(body),
@@ -127,7 +127,7 @@ export function tellSubmitter(
 }
 
 const leavers = (db: Db): ReadonlySet<string> =>
-  new Set(db.all<{ code: string }>("select code from people where kind = 'gone'").map(({ code }) => code))
+  new Set(db.list("select code from people where kind = 'gone'"))
 
 /** Sends the message by the other ways, too, that the node asks for. */
 function remind(

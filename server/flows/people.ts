@@ -57,7 +57,7 @@ export const personOperations = [
           size,
           Math.max((page || 1) - 1, 0) * size,
         ),
-        count: db.one<{ count: number }>(`select count(*) as count ${chosen}`, ...values)?.count ?? 0,
+        count: db.value<number>(`select count(*) as count ${chosen}`, ...values) ?? 0,
       }
     },
   ),

@@ -118,12 +118,12 @@ export function beginRun(
   }
   checkShown(db, stored, stamp)
   const flow =
-    db.one<{ id: number }>('select id from flows where model = ? order by id desc limit 1', model.code) ??
+    db.value<number>('select id from flows where model = ? order by id desc limit 1', model.code) ??
     refuse(say`${model.title}还没有发布审批流程`)
   const title = say`${model.title} ${typed(shortened(String(stored[model.key]), 80))}`
   const id = insertRow(db, 'flow_runs', {
     id: runNumber(db, key),
-    flow: flow.id,
+    flow,
     model: model.code,
     record_key: key,
     title: String(title),
@@ -175,11 +175,11 @@ export function findRun(db: Db, version: string): Run {
 
 /** The flow that a record is on: the one that was published when it was submitted. */
 export function flowOf(db: Db, run: Run): Flow {
-  const found = db.one<{ graph: string }>(
+  const graph = db.value(
     'select graph from flows where id = (select flow from flow_runs where id = ?)',
     run.id,
   )
-  return JSON.parse(found?.graph ?? '') as Flow
+  return JSON.parse(graph ?? '') as Flow
 }
 
 /** What a person can act on at a node now. */
@@ -241,17 +241,17 @@ export function endOfOpening(
   if (!run) return undefined
   const isKnown =
     isNotice ||
-    db.one(
+    db.has(
       "select 1 from flow_tasks where run = ? and node = ? and person = ? and kind <> 'notice' and done <> ''",
       ...[run.id, node, person],
     )
-  const isWithdrawn = db.one("select 1 from flow_tasks where run = ? and state = '撤销'", run.id)
+  const isWithdrawn = db.has("select 1 from flow_tasks where run = ? and state = '撤销'", run.id)
   return isWithdrawn || !isKnown ? missingText(db, run, node, person) : undefined
 }
 
 /** Two people look at one task, or one person in two windows: the later one reads what they did, or who was first. */
 function missingText(db: Db, run: Run, node: string, person: string): Words {
-  const isComing = db.one(
+  const isComing = db.has(
     `select 1 from flow_tasks where run = ? and node = ? and person = ? and kind <> 'notice'
        and state = '' and passed = 0`,
     run.id,
@@ -259,13 +259,13 @@ function missingText(db: Db, run: Run, node: string, person: string): Words {
     person,
   )
   if (isComing) {
-    const asked = db.all<{ name: string }>(
+    const asked = db.list(
       'select distinct name from flow_tasks join people on code = person where run = ? and ready = 1',
       run.id,
     )
-    return say`${titleOf(run)}现在由${asked.map(({ name }) => typed(name))}审批，还没有轮到你`
+    return say`${titleOf(run)}现在由${asked.map(typed)}审批，还没有轮到你`
   }
-  const isAsked = db.one('select 1 from flow_tasks where run = ? and person = ?', run.id, person)
+  const isAsked = db.has('select 1 from flow_tasks where run = ? and person = ?', run.id, person)
   const last = db.one<{ name: string; state: string }>(
     `select name, state from flow_tasks join people on code = person
      where run = ? and (node = ? or state = '撤销') and done <> ''
@@ -277,7 +277,7 @@ function missingText(db: Db, run: Run, node: string, person: string): Words {
   if (last?.state === '撤销') {
     const { model, record_key: key, id } = run
     // Pages show the new submission once they have told this, and the next press decides on that.
-    const isBack = db.one(
+    const isBack = db.has(
       'select 1 from flow_runs where model = ? and record_key = ? and id > ? and running = 1',
       model,
       key,
@@ -308,11 +308,11 @@ const countActed = dailyAllowance({ ...actedDaily, refusal: '您今天提交和�
 export const mostWrittenMegabytes = 3
 
 const writtenOn = (db: Db, { id }: Run): number =>
-  db.one<{ size: number }>(
+  db.value<number>(
     `select total(octet_length(memo) + octet_length(note) + octet_length(urge_memo)) as size
      from flow_tasks where run = ?`,
     id,
-  )?.size ?? 0
+  ) ?? 0
 
 /** Refuses what would add too much. A note to many people counts for each of them. */
 export function keepReadable(db: Db, run: Run, write: () => void): void {
@@ -438,12 +438,12 @@ const storedTasks = (db: Db, run: Run): StoredTask[] =>
 /** As one text: a run may have thousands of tasks, and the driver takes ten times as long for as many rows. */
 function readTasks(db: Db, run: Run, sources: Partial<Record<string, string>> = {}): StoredTask[] {
   const values = ['id', ...columns.map((name) => sources[name] ?? name)]
-  const found = db.one<{ tasks: string }>(
-    `select json_group_array(json_array(${values.join(', ')})) as tasks
+  const tasks = db.value(
+    `select json_group_array(json_array(${values.join(', ')}))
      from (select * from flow_tasks where run = ? order by grade, id)`,
     run.id,
   )
-  const rows = JSON.parse(found?.tasks ?? '[]') as [number, ...SqlValue[]][]
+  const rows = JSON.parse(tasks ?? '[]') as [number, ...SqlValue[]][]
   return rows.map(([id, ...row]) => {
     const task: Record<string, SqlValue> = { id }
     columns.forEach((name, at) => (task[name] = row[at] ?? null))

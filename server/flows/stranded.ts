@@ -15,11 +15,11 @@ type Caller = Pick<CallContext, 'db' | 'user'>
 /** Administrators may, and everybody whom this flow has asked to decide on the record. */
 const mayHandOver = (run: Run, { db, user }: Caller): boolean =>
   mayUse(user, 'admin') ||
-  db.one(
+  db.has(
     `select 1 from flow_tasks where run = ? and person = ? and kind in ('approval', 'work') and arrived <> ''`,
     run.id,
     user.code,
-  ) !== undefined
+  )
 
 export function checkHandOver(run: Run, approver: string, caller: Caller): void {
   if (!hasLeft(caller.db, approver))

@@ -74,7 +74,7 @@ export function checkCompared({ db }: Caller, compared: Compared, condition: Con
       if (!code) continue
       const where = whereOf([{ kind: 'compare', field: test.field, comparison, value }], fields)
       const values = [...rows.values, ...where.values]
-      if (db.one(`select 1 from ${rows.text} m where ${where.text} limit 1`, ...values)) continue
+      if (db.has(`select 1 from ${rows.text} m where ${where.text} limit 1`, ...values)) continue
       const { title = test.field } = findField(fields, test.field) ?? {}
       refuse(say`[${title}]中存的是“${typed(code)}”，不是“${typed(shortened(value))}”，请按存的值比较`)
     }

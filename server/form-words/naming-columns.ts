@@ -68,12 +68,10 @@ export function columnsNaming(
 
 /** All names that whoever was called so has got since. */
 export const laterNames = (db: Lookups, former: string): string[] =>
-  db
-    .all<{ name: string }>(
-      `with recursive later (name) as (
+  db.list(
+    `with recursive later (name) as (
          select name from former_names where former = ?
          union select f.name from former_names f join later on f.former = later.name
        ) select name from later`,
-      former,
-    )
-    .map(({ name }) => name)
+    former,
+  )

@@ -8,11 +8,8 @@ import { holdsPart, holdsValue } from './stored-constant'
 
 /** With the values that there are, if they are few. */
 function withOffer(fault: Sentence, db: Lookups, { rows }: HeldValues, column: HeldColumn = 'name'): Words {
-  const texts = db.all<{ text: string }>(
-    `select distinct ${column} as text from ${rows.text} limit 9`,
-    ...rows.values,
-  )
-  return texts.length < 9 ? say`${fault}，可以是：${texts.map(({ text }) => text)}` : fault
+  const texts = db.list(`select distinct ${column} from ${rows.text} limit 9`, ...rows.values)
+  return texts.length < 9 ? say`${fault}，可以是：${texts}` : fault
 }
 
 export const noSuchValue = (db: Lookups, held: HeldValues, title: string, value: string): Words =>

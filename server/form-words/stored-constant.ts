@@ -26,9 +26,7 @@ function heldWhere(
 }
 
 const codesIn = (db: Lookups, { text, values }: Sql): string[] =>
-  db
-    .all<{ code: string }>(`select distinct code || '' as code from ${text}`, ...values)
-    .map(({ code }) => code)
+  db.list(`select distinct code || '' as code from ${text}`, ...values)
 
 /**
  * All that records hold for a value that somebody means: "stock" for "补充库存". A code that is written as it is stored means
@@ -58,12 +56,12 @@ export const holdsValue = (db: Lookups, held: HeldValues, value: string): boolea
 
 /** Whoever picks a choice to look for reads its name, while its code goes into the pattern. */
 function named(db: Lookups, { rows }: HeldValues, code: string): string {
-  const known = db.one<{ name: string }>(
+  const name = db.value(
     `select name from ${rows.text} where code || '' = ? limit 1`,
     ...rows.values,
     withoutBrackets(code),
   )
-  return known ? literal(known.name) : code
+  return name === undefined ? code : literal(name)
 }
 
 /** A record may call by its name what conditions know by its code: what it gives is looked for in either. */
@@ -87,7 +85,7 @@ function placesOf(db: Lookups, held: HeldValues, pattern: string): Sql[] {
 
 /** Whether any of the values has this part. */
 export const holdsPart = (db: Lookups, held: HeldValues, pattern: string): boolean =>
-  placesOf(db, held, pattern).some(({ text, values }) => db.one(`select 1 from ${text} limit 1`, ...values))
+  placesOf(db, held, pattern).some(({ text, values }) => db.has(`select 1 from ${text} limit 1`, ...values))
 
 /** All that records hold for a part of a text. */
 function storedLike(db: Lookups, held: HeldValues, pattern: string): string[] {

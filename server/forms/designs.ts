@@ -60,8 +60,8 @@ const readStored = (db: Db, id: string) =>
 
 /** The name of somebody else who works on the form. */
 function holderOf(form: string, { db, user }: Caller): string | undefined {
-  const held = db.one<{ person: string }>('select person from design_edits where form = ?', form)
-  return held && held.person !== user.code ? personName(db, held.person) : undefined
+  const holder = db.value('select person from design_edits where form = ?', form)
+  return holder && holder !== user.code ? personName(db, holder) : undefined
 }
 
 /** Designers see the forms that they may open, and new ones. */

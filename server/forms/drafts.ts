@@ -45,12 +45,12 @@ const recordText: Field<string> = async (value, name) => {
 
 /** A person's drafts of a form, the newest first. */
 async function draftsOf(db: Db, person: string, form: string): Promise<Draft[]> {
-  const ids = db.all<{ id: string }>(
+  const ids = db.list(
     'select id from drafts where person = ? and form = ? order by changed desc',
     person,
     form,
   )
-  const found = await mapInPieces(ids, ({ id }) =>
+  const found = await mapInPieces(ids, (id) =>
     db.all<{ id: string; content: string; changed: string }>(
       'select id, content, changed from drafts where id = ?',
       id,
@@ -66,8 +66,7 @@ async function draftsOf(db: Db, person: string, form: string): Promise<Draft[]> 
 
 /** Removes one draft and tells the form that it was for. */
 function dropDraft(db: Db, person: string, id: string): string | undefined {
-  return db.one<{ form: string }>('delete from drafts where id = ? and person = ? returning form', id, person)
-    ?.form
+  return db.value('delete from drafts where id = ? and person = ? returning form', id, person)
 }
 
 /** A record takes the place of its draft. One that was stored after this save began stays, and no earlier one comes back. */
@@ -96,7 +95,7 @@ function draftId({ form, keyid, newid }: StoredDraft, made: string | undefined, 
   const earlier = made ?? keyid
   const isThere =
     earlier &&
-    db.one('select 1 from drafts where id = ? and person = ? and form = ?', earlier, user.code, form)
+    db.has('select 1 from drafts where id = ? and person = ? and form = ?', earlier, user.code, form)
   if (earlier && !isThere && newid) refuse('暂存数据已不存在', { result: draftGone })
   if (isThere && (made || !newid)) return earlier
   if (isThere) dropDraft(db, user.code, earlier)

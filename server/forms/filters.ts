@@ -42,8 +42,8 @@ const mayChange = ({ db, user }: Caller, owner: string): boolean =>
   owner === user.code || (mayUse(user, 'admin') && hasLeft(db, owner))
 
 function checkOwner(id: string, caller: Caller): void {
-  const stored = caller.db.one<{ person: string }>('select person from filter_solutions where id = ?', id)
-  if (!stored || !mayChange(caller, stored.person)) refuse(notYours)
+  const owner = caller.db.value('select person from filter_solutions where id = ?', id)
+  if (!owner || !mayChange(caller, owner)) refuse(notYours)
 }
 
 export const quota: Quota = {

@@ -12,7 +12,7 @@ export const textRow = (name: string): SharedRow => ({ table: 'platform_texts', 
 
 /** One of the texts of which there is one for the whole platform. */
 export function readText(db: Db, name: string): string {
-  return db.one<{ content: string }>('select content from platform_texts where name = ?', name)?.content ?? ''
+  return db.value('select content from platform_texts where name = ?', name) ?? ''
 }
 
 export const storeText = (db: Db, name: string, content: string): void =>

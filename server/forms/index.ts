@@ -129,12 +129,12 @@ export const formOperations = [
     'sysrun_getheadhiddenfield',
     { fields: { formid: required, gridname: text }, right: 'user' },
     ({ formid }, { db, user }) => {
-      const found = db.all<{ field: string }>(
+      const found = db.list(
         'select field from hidden_fields where person = ? and form = ?',
         user.code,
         formid,
       )
-      return Object.fromEntries(found.map(({ field }) => [field, true]))
+      return Object.fromEntries(found.map((field) => [field, true]))
     },
   ),
 
@@ -182,7 +182,7 @@ export const formOperations = [
     { fields: { formid: required }, right: 'designer', changesUnnamed: true },
     ({ formid }, { db, user }) => {
       const { changes } = db.run('delete from design_edits where form = ? and person = ?', formid, user.code)
-      const isHeld = !changes && db.one('select 1 from design_edits where form = ?', formid)
+      const isHeld = !changes && db.has('select 1 from design_edits where form = ?', formid)
       if (isHeld) refuse('这张表单不在你的编辑中')
     },
   ),

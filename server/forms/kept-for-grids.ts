@@ -37,8 +37,7 @@ export function ownLists(table: 'grid_layouts' | 'filter_sets', quota: Quota) {
   const atPlace = 'person = ? and form = ? and grid = ?'
   return {
     read: (db: Db, place: Place): string =>
-      db.one<{ list: string }>(`select ${column} as list from ${table} where ${atPlace}`, ...place)?.list ??
-      '[]',
+      db.value(`select ${column} as list from ${table} where ${atPlace}`, ...place) ?? '[]',
     keep(db: Db, place: Place, list: string): void {
       checkQuota(db, quota, list, {
         text: `${table} where person = ? and (form, grid) <> (?, ?)`,
@@ -69,7 +68,7 @@ const tables = Object.keys(copies) as (keyof typeof copies)[]
  */
 export function assignToForms(db: Db): void {
   for (const table of tables) {
-    for (const { grid } of db.all<{ grid: string }>(`select distinct grid from ${table} where form = ''`)) {
+    for (const grid of db.list(`select distinct grid from ${table} where form = ''`)) {
       const [first, ...others] = formsWithGrid(db, grid)
       if (first === undefined) continue
       for (const form of others) db.run(`${copies[table]} where grid = ?2 and form = ''`, form, grid)

@@ -19,14 +19,10 @@ const layouts = ownLists('grid_layouts', quota)
 
 /** How a person arranged the grids of a form: the stored lists by grid key, empty ones where they left the design's. */
 export async function layoutsOf(db: Db, person: string, { id, uses }: Form): Promise<Record<string, string>> {
-  const kept = db.all<{ grid: string }>(
-    'select grid from grid_layouts where person = ? and form = ?',
-    person,
-    id,
-  )
+  const kept = db.list('select grid from grid_layouts where person = ? and form = ?', person, id)
   return Object.fromEntries([
     ...Array.from(uses.grids, (grid) => [grid, '[]'] as const),
-    ...(await mapInPieces(kept, ({ grid }) => [grid, layouts.read(db, [person, id, grid])] as const)),
+    ...(await mapInPieces(kept, (grid) => [grid, layouts.read(db, [person, id, grid])] as const)),
   ])
 }
 

@@ -64,10 +64,10 @@ function countWith(
   codes: readonly (readonly [string, string])[],
 ): number {
   if (!codes.length) return 0
-  const found = db.one<{ count: number }>(
-    `select count(*) as count from ${tableOf(model)}
+  const count = db.value<number>(
+    `select count(*) from ${tableOf(model)}
      where exists (select 1 from json_each(?) where instr(',' || ${quoteName(field)} || ',', ',' || value || ','))`,
     JSON.stringify(codes.map(([code]) => code)),
   )
-  return found?.count ?? 0
+  return count ?? 0
 }

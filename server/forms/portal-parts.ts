@@ -13,7 +13,7 @@ export const portalPartOperations = [
 ]
 
 export const partTitle = (db: Db, id: string): string | undefined =>
-  db.one<{ title: string }>('select title from portal_parts where id = ?', id)?.title
+  db.value('select title from portal_parts where id = ?', id)
 
 /** Gives a part its title, wherever that shows. */
 export function namePart(db: Db, id: string, title: string): void {

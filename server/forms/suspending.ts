@@ -7,10 +7,10 @@ import { openedForms } from './opened-forms'
 
 /** What a form takes with it that is suspended, for its designer: who waits for it, and what still leads there. */
 export function lostWith(db: Db, form: string): Sentence[] {
-  const waiting = db.one<{ count: number }>(
+  const waiting = db.value<number>(
     'select count(*) as count from flow_runs where form = ? and running = 1',
     form,
-  )?.count
+  )
   const places = placesOpening(db, form)
   return [
     ...(waiting ? [say`审批中的${waiting}张单据是在这张表单中提交的，审批人和提交人仍可以打开它们`] : []),

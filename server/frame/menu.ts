@@ -59,9 +59,7 @@ export const menuOperations = [
   operation('sysrun_searchfun', { fields: { key: required }, right: 'user' }, ({ key }, context) => {
     const found = fitting('translation', holding(key))
     const translated = new Set(
-      context.db
-        .all<{ source: string }>(`select source from translations where ${found.text}`, ...found.values)
-        .map(({ source }) => source),
+      context.db.list(`select source from translations where ${found.text}`, ...found.values),
     )
     return readMenu(context)
       .filter(({ name, page }) => page && (foldCase(name).includes(foldCase(key)) || translated.has(name)))

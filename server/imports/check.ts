@@ -494,11 +494,11 @@ async function checkTwins(
   const title = fields.find(({ name }) => name === key)?.title ?? key
   const inFile = new Set<string>()
   for await (const batch of batchesOf(heads, key)) {
-    const found = db.all<{ name: string }>(
-      `select ${quoteName(key)} as name from ${tableOf({ code })} where ${quoteName(key)} in (select value from json_each(?))`,
+    const found = db.list(
+      `select ${quoteName(key)} from ${tableOf({ code })} where ${quoteName(key)} in (select value from json_each(?))`,
       JSON.stringify(batch.map((row) => row[key])),
     )
-    const stored = new Set(found.map(({ name }) => name))
+    const stored = new Set(found)
     for (const row of batch) {
       const name = String(row[key])
       if (stored.has(name)) addFault(row, say`${title}“${typed(shortened(name))}”已经存在`)

@@ -72,8 +72,7 @@ function saveAccount(account: AccountRow, db: Db): void {
     const others = db.all<AccountRow>('select * from mail_accounts where owner = ? and id <> ?', owner, id)
     if (others.some((other) => foldCase(other.email) === foldCase(email))) refuse('该邮箱账号已存在')
     if (others.length >= mostAccounts) refuse(say`邮箱账号最多 ${mostAccounts} 个`)
-    const former =
-      db.one<{ email: string }>('select email from mail_accounts where id = ?', id)?.email ?? email
+    const former = db.value('select email from mail_accounts where id = ?', id) ?? email
     if (foldCase(former) !== foldCase(email)) moveNotes(db, account, former)
     // Answers to what came to the former address go out from this account.
     if (former !== email)

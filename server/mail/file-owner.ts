@@ -7,9 +7,9 @@ import { claimKey, writableMail } from './store'
 /** Who may read and change the files under a mail's key: the mail's owner alone. */
 export const mailFiles = {
   checkReader(db: Db, user: User, key: string): void {
-    const mail = db.one<{ owner: string }>('select owner from mails where id = ?', key)
+    const owner = db.value('select owner from mails where id = ?', key)
     // A page asks for the files of the key that it has just made up.
-    if (mail && mail.owner !== user.code) refuse('没有查看这封邮件的权限')
+    if (owner && owner !== user.code) refuse('没有查看这封邮件的权限')
   },
 
   checkWriter(db: Db, user: User, key: string): void {

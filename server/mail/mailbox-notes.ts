@@ -93,7 +93,7 @@ export async function notesOf(
 
   return {
     /** Whether the mailbox has been gone through before. */
-    isOpened: Boolean(db.one('select 1 from opened_mailboxes where owner = ? and email = ?', owner, email)),
+    isOpened: db.has('select 1 from opened_mailboxes where owner = ? and email = ?', owner, email),
     setOpened() {
       closing.throwIfAborted()
       db.run('insert or ignore into opened_mailboxes (owner, email) values (?, ?)', owner, email)

@@ -38,17 +38,15 @@ export const peopleOperations = [
         user.code,
       )
       .filter(({ email }) => isAddress(email))
-    const lists = db.all<{ addresses: string }>(
-      `select recipients || ',' || copies as addresses
+    const lists = db.list(
+      `select recipients || ',' || copies
        from (select id, sum(octet_length(recipients) + octet_length(copies)) over (order by time desc, id) as sum
              from mails where owner = ? and folder = 'sent' and internal = 0)
        join mails using (id) where sum <= ?`,
       user.code,
       longestLists,
     )
-    const recipients = lists
-      .flatMap(({ addresses }) => addressesIn(addresses))
-      .map((email): Contact => ({ email, name: '' }))
+    const recipients = lists.flatMap(addressesIn).map((email): Contact => ({ email, name: '' }))
     const contacts = new Map<string, Contact>()
     for (const { email, name } of [...senders, ...recipients, ...staff]) {
       const known = contacts.get(foldCase(email))

@@ -69,22 +69,20 @@ export const playedServer: MailServer = {
 
 /** There are no passwords here, so an address is for the person whom it belongs to, else for the first who has it. */
 function checkOwner({ email, owner }: AccountRow, db: Db): void {
-  const holder = db.one<{ code: string }>(
+  const holder = db.value(
     `select code from (select code, 0 as place from people where lower(email) = lower(?1)
        union all select owner, rowid from mail_accounts where email = ?1)
      order by place`,
     email,
   )
-  if (holder && holder.code !== owner) refuse(say`邮箱 ${email} 属于其他人`)
+  if (holder && holder !== owner) refuse(say`邮箱 ${email} 属于其他人`)
 }
 
 const isOurs = (db: Db, address: string): boolean =>
   /[@.]example\.com$/i.test(address) &&
-  Boolean(
-    db.one(
-      'select 1 from people where lower(email) = lower(?1) union select 1 from mail_accounts where email = ?1',
-      address,
-    ),
+  db.has(
+    'select 1 from people where lower(email) = lower(?1) union select 1 from mail_accounts where email = ?1',
+    address,
   )
 
 async function lookAt(path: string, uid: number): Promise<WaitingMail> {

@@ -16,7 +16,7 @@ export interface NamedText {
 export async function* contentIn(db: Db, { text, size }: NamedText): AsyncGenerator<string> {
   for (let place = 0, left = size; left > 0; place++) {
     const sql = 'select content from mail_texts where text = ? and place = ?'
-    const { content } = db.one<{ content: string }>(sql, text, place) ?? refuse('邮件不存在或已被删除')
+    const content = db.value(sql, text, place) ?? refuse('邮件不存在或已被删除')
     left -= Buffer.byteLength(content)
     yield content
     await yieldToOthers()
@@ -79,11 +79,11 @@ export function piecesOf(content: string): string[] {
 /** At a start: in an older version texts stood in the mails themselves, and an end may have come before a mail. */
 export async function settleTexts(db: Db): Promise<void> {
   dropUnnamed(db, 'true')
-  if (!db.one("select 1 from pragma_table_info('mails') where name = 'content'")) return
+  if (!db.has("select 1 from pragma_table_info('mails') where name = 'content'")) return
   // What a power cut takes back is moved by the next start.
   db.script('pragma synchronous = normal')
-  for (const { id } of db.all<{ id: string }>('select id from mails where octet_length(content) > 0')) {
-    const { content = '' } = db.one<{ content: string }>('select content from mails where id = ?', id) ?? {}
+  for (const id of db.list('select id from mails where octet_length(content) > 0')) {
+    const content = db.value('select content from mails where id = ?', id) ?? ''
     await withTexts(db, [content], ([{ text, size }]) =>
       db.run("update mails set text = ?, size = ?, content = '' where id = ?", text, size, id),
     )

@@ -33,7 +33,6 @@ export const lookupOperations = [
         (entry) => entry.connstr === connstr && (!dbtype || entry.dbtype === dbtype.toLowerCase()),
       )
       if (!known) refuse('只能测试服务器上登记的连接')
-      db.one('select 1')
       return reply({ msg: '连接成功' })
     },
   ),

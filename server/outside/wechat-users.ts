@@ -39,11 +39,11 @@ export function takeTicket(db: Db, kind: TicketKind, { ticket, visitor }: Shown,
 
 /** Who signs in without a password here; nobody who has to confirm a code or to choose a new one. */
 export function personOfWeChatUser(db: Db, identity: string): string | undefined {
-  return db.one<{ person: string }>(
+  return db.value(
     `select person from wechat_users join ${colleagues} on code = person
      where identity = ? and not (sms_check or must_change)`,
     identity,
-  )?.person
+  )
 }
 
 /** Lets the WeChat user sign in as this person from now on, unless the ticket is spent or somebody else's. */

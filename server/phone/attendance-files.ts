@@ -15,8 +15,8 @@ export const isOpenFor = (received: string, now: Date): boolean =>
 export const attendanceFiles = {
   checkReader(db: Db, user: User, key: string): void {
     const isOthers =
-      db.one('select 1 from check_ins where file_key = ? and person <> ?', key, user.code) ??
-      db.one(
+      db.has('select 1 from check_ins where file_key = ? and person <> ?', key, user.code) ||
+      db.has(
         'select 1 from files where model = ? and record_key = ? and maker <> ?',
         attendanceModel,
         key,
@@ -28,12 +28,12 @@ export const attendanceFiles = {
   checkWriter(db: Db, user: User, key: string): void {
     if (!key) refuse('没有指明照片所属的打卡')
     this.checkReader(db, user, key)
-    const stored = db.one<{ received: string }>('select received from check_ins where file_key = ?', key)
-    if (stored && !isOpenFor(stored.received, new Date())) refuse('打卡已保存，照片不能修改')
+    const received = db.value('select received from check_ins where file_key = ?', key)
+    if (received && !isOpenFor(received, new Date())) refuse('打卡已保存，照片不能修改')
   },
 
   checkRemover(db: Db, user: User, key: string): void {
     this.checkWriter(db, user, key)
-    if (db.one('select 1 from check_ins where file_key = ?', key)) refuse('打卡已保存，照片不能修改')
+    if (db.has('select 1 from check_ins where file_key = ?', key)) refuse('打卡已保存，照片不能修改')
   },
 }

@@ -97,7 +97,7 @@ export const attendanceOperations = [
     const stored = findStored(db, user, sent)
     if (stored) return bringUpToDate(db, stored, sent, now)
     const created = timeOfCheckIn(sent, now)
-    const hasPhoto = db.one(
+    const hasPhoto = db.has(
       'select 1 from files where model = ? and record_key = ? and maker = ?',
       attendanceModel,
       sent.fileKey,

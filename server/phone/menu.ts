@@ -20,7 +20,7 @@ export const phoneMenuOperations = [
     { fields: { userid: text }, right: 'user', plain: true },
     ({ userid }, context) => {
       checkSelf(context.user, userid)
-      const hasCheckIn = context.db.one('select 1 from attendance_groups') !== undefined
+      const hasCheckIn = context.db.has('select 1 from attendance_groups')
       return reply({ result: tilesFor(context).map(entryOf), result1: { hasCheckIn } })
     },
   ),

@@ -151,7 +151,7 @@ async function findItems(
     // Every run has its submitter, every task its run: only filters ask for more than the first table.
     const counted =
       values.length > 1 + later.values.length ? found : `from ${counts} where ${conditions.join(' and ')}`
-    const { total = 0 } = db.one<{ total: number }>(`select count(*) as total ${counted}`, ...values) ?? {}
+    const total = db.value<number>(`select count(*) ${counted}`, ...values) ?? 0
     return { items: select('limit ? offset ?', pageSize, start), total }
   }
   const finder = (sought = '') => workFinder(db, sought)

@@ -71,14 +71,14 @@ function commentOf(row: CommentRow): Comment {
 
 /** The newest first; the answers below each in the order in which they were written. */
 async function threadOf(db: Db, person: string, target: string, key: string): Promise<Comment[]> {
-  const ids = db.all<{ id: number }>(
+  const ids = db.list<number>(
     'select id from comments where target = ? and record_key = ? order by id',
     target,
     key,
   )
   // One by one: with their pictures they run to megabytes.
   const rows = (
-    await mapInPieces(ids, ({ id }) => db.all<CommentRow>(`${selection} where c.id = ?`, person, id))
+    await mapInPieces(ids, (id) => db.all<CommentRow>(`${selection} where c.id = ?`, person, id))
   ).flat()
   const comments = new Map(rows.map((row) => [row.id, commentOf(row)]))
   const thread: Comment[] = []
@@ -137,7 +137,7 @@ export const commentOperations = [
       checkTarget(target, key, { db, user })
       const answered =
         parent &&
-        !db.one(
+        !db.has(
           'select 1 from comments where id = ? and target = ? and record_key = ?',
           Number(parent) || 0,
           target,
@@ -147,7 +147,7 @@ export const commentOperations = [
       const place = [target, key, parent ? Number(parent) : null, user.code]
       const id = madeOnce(tries, context, (made = '') => {
         // Other words are another comment: their writer may have seen the first one in the list.
-        const isSame = db.one(
+        const isSame = db.has(
           `select 1 from comments
            where id = ? and target = ? and record_key = ? and parent is ? and writer = ? and content = ?`,
           Number(made),

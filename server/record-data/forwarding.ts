@@ -104,11 +104,9 @@ export const forwardingOperations = [
       const { db, user } = context
       const form = allowedForm(formid, { db, user })
       const model = allowedRecord(vo || modelCodeOf(form), keyid, { db, user })
-      const { name } =
-        db.one<{ name: string }>(
-          `select ${quoteName(model.key)} as name from ${tableOf(model)} where keyid = ?`,
-          keyid,
-        ) ?? refuse(say`这张${model.title}已被删除`)
+      const name =
+        db.value(`select ${quoteName(model.key)} from ${tableOf(model)} where keyid = ?`, keyid) ??
+        refuse(say`这张${model.title}已被删除`)
       const people = knownPeople(db, to)
       if (!people.length) refuse('请选择转发人')
       const readers = people.map((person) => {

@@ -21,12 +21,12 @@ export const isOnAfterwards = (wanted: string, isOn: boolean): boolean => (wante
 export const turning = (wanted: string): Change => (wanted ? 'again' : 'once')
 
 function countOf(db: Db, rows: string, ...values: string[]): { count: number } {
-  return { count: db.one<{ count: number }>(`select count(*) as count from ${rows}`, ...values)?.count ?? 0 }
+  return { count: db.value<number>(`select count(*) as count from ${rows}`, ...values) ?? 0 }
 }
 
 function setMark({ db, user, now }: CallContext, [target, key]: Place, kind: Mark): void {
   const mark = [target, key, kind, user.code]
-  if (db.one(`select 1 from record_marks where ${place} and kind = ? and person = ?`, ...mark)) return
+  if (db.has(`select 1 from record_marks where ${place} and kind = ? and person = ?`, ...mark)) return
   countWritten(user.code, now, Buffer.byteLength(target + key))
   db.run('insert into record_marks (target, record_key, kind, person) values (?, ?, ?, ?)', ...mark)
 }

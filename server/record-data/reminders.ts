@@ -105,7 +105,7 @@ export const reminderOperations = [
       // Whoever subscribes in the afternoon to be reminded in the morning, or as the day begins, means tomorrow.
       const isOver = !time || time.format('HH:mm:ss') <= dayjs(now).format('HH:mm:ss')
       const lastDay = isOver ? dayjs(now) : dayjs(now).subtract(1, 'day')
-      const saved = db.one<{ id: number }>(
+      const id = db.value<number>(
         `insert into reminders (person, address, kind, repeats, time, title, weekdays, monthdays, last_day)
          values (?, ?, ?, ?, ?, ?, ?, ?, ?)
          on conflict (person, address) do update set kind = excluded.kind, repeats = excluded.repeats,
@@ -122,7 +122,7 @@ export const reminderOperations = [
         JSON.stringify(monthdays),
         dayOf(lastDay.toDate()),
       )
-      return String(saved?.id)
+      return String(id)
     },
   ),
 ]

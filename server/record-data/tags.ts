@@ -47,7 +47,7 @@ export const tagOperations = [
       ].map((name) => (typeof data[name] === 'string' ? text(data[name], name) : ''))
       if (!target || !key || !code) refuse('标签不完整')
       checkTarget(target, key, { db, user })
-      const isKnown = db.one(
+      const isKnown = db.has(
         'select 1 from record_tags where target = ? and record_key = ? and code = ?',
         ...[target, key, code],
       )

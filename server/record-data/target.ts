@@ -30,8 +30,8 @@ function recordsWith(db: Db, models: DataModel[], key: string): { code: string; 
   const having = (columnOf: (model: DataModel) => string) =>
     models.flatMap((model) =>
       db
-        .all<{ keyid: string }>(`select keyid from ${tableOf(model)} where ${columnOf(model)} = ?`, key)
-        .map(({ keyid }) => ({ code: model.code, keyid })),
+        .list(`select keyid from ${tableOf(model)} where ${columnOf(model)} = ?`, key)
+        .map((keyid) => ({ code: model.code, keyid })),
     )
   const found = having(() => 'keyid')
   return found.length ? found : having((model) => quoteName(model.key))

@@ -54,8 +54,8 @@ function highestOf(
   const key = quoteName(model.key)
   const number = `substr(${key}, ${-length})`
   const lowest = series + '0'.repeat(length)
-  const found = db.one<{ highest: number }>(
-    `select cast(${number} as integer) as highest from ${tableOf(model)}
+  const highest = db.value<number>(
+    `select cast(${number} as integer) from ${tableOf(model)}
      where length(${key}) = length(?) and ${key} collate nocase between ? and ?
        and ${key} = ? || ${number} and ${number} not glob '*[^0-9]*'
      order by ${key} collate nocase desc limit 1`,
@@ -64,5 +64,5 @@ function highestOf(
     series + String(Math.min(10 ** length - 1, most)).padStart(length, '0'),
     series,
   )
-  return found?.highest ?? 0
+  return highest ?? 0
 }

@@ -8,15 +8,15 @@ import { columnsNaming, laterNames } from '../form-words/naming-columns'
 export function renewNames(db: Db, model: DataModel, key: string, { head, bodies }: RecordFromClient): void {
   const received = [head, ...Object.values(bodies).flat()].flatMap((row) => Object.values(row ?? {}))
   // A field may name several people, joined by ",".
-  const former = db.all<{ former: string }>(
+  const former = db.list(
     "select distinct former from former_names where instr(?, ',' || former || ',')",
     `,${received.join()},`,
   )
   if (!former.length) return
   for (const kind of ['people', 'departments'] as const) {
-    const isInUse = (name: string) => db.one(`select 1 from ${kind} where name = ?`, name) !== undefined
+    const isInUse = (name: string) => db.has(`select 1 from ${kind} where name = ?`, name)
     const columns = columnsNaming(db, kind, model)
-    for (const { former: before } of former) {
+    for (const before of former) {
       const [name, ...others] = isInUse(before) ? [] : laterNames(db, before).filter(isInUse)
       if (name === undefined || others.length) continue
       for (const { table, column } of columns) {

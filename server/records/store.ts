@@ -186,12 +186,12 @@ export function neighbourOf(
   const current = side
     ? db.one<{ name: SqlValue }>(`select ${name} as name from ${table} where keyid = ?`, key)
     : undefined
-  return db.one<{ keyid: string }>(
+  return db.value(
     `select keyid from ${table} where ${visible.text} ${current ? `and ${name} ${side} ?` : ''}
      order by ${name} ${order} limit 1`,
     ...visible.values,
     ...(current ? [current.name] : []),
-  )?.keyid
+  )
 }
 
 /** Two people edit one record: the second to save would undo what the first one wrote. */
@@ -296,11 +296,10 @@ function hasTwin(db: Db, model: DataModel, value: SqlValue, keyid: SqlValue): bo
     `${key} in (?, ?)`,
     ...ranges.map(() => `(${key} >= ? and ${key} < ? and trim(${key}, ?) = ?)`),
   ]
-  const twin = db.one(
+  return db.has(
     `select 1 from ${tableOf(model)} where keyid <> ? and (${tests.join(' or ')})`,
     ...[keyid, value, bare, ...ranges.flatMap((range) => [...range, blanks.join(''), bare])],
   )
-  return twin !== undefined
 }
 
 function dropRows(db: Db, body: ModelBody, headid: string, rows: RowFromClient[]): void {
@@ -332,16 +331,13 @@ function mergeRows(db: Db, body: ModelBody, headid: string, rows: RowFromClient[
 }
 
 export function rowKeysOf(db: Db, body: Pick<ModelBody, 'name'>, headid: string): number[] {
-  return db
-    .all<{ linekey: number }>(`select linekey from ${bodyTableOf(body)} where headid = ?`, headid)
-    .map(({ linekey }) => linekey)
+  return db.list<number>(`select linekey from ${bodyTableOf(body)} where headid = ?`, headid)
 }
 
 const lineKey = (value: unknown) => Number(value || 0) || 0
 
 function lastPlace(db: Db, table: string, headid: string): number {
   return (
-    db.one<{ last: number | null }>(`select max(line_sortno) as last from ${table} where headid = ?`, headid)
-      ?.last ?? 0
+    db.value<number | null>(`select max(line_sortno) as last from ${table} where headid = ?`, headid) ?? 0
   )
 }

@@ -22,7 +22,7 @@ export function mayPress(form: Form, button: string, db: Db, user: User | undefi
 
 /** Rights to buttons are records of their own: each line names a person, or a department with those below it. */
 function isGranted(db: Db, form: string, button: string, { code }: User): boolean {
-  const found = db.one(
+  return db.has(
     `with granted as (
        select l.cperson, l.cdepartment from vb_button_right_lines l join vo_button_right h on h.keyid = l.headid
        where h.cform = ? and l.cbutton = ?
@@ -32,7 +32,6 @@ function isGranted(db: Db, form: string, button: string, { code }: User): boolea
     button,
     code,
   )
-  return found !== undefined
 }
 
 /** Whom these rights name in vain, since they have left or closed: a line for each form. */

@@ -196,10 +196,7 @@ function isVisible(
   const visible = key ? visibleRecords(model, forms, user, given) : undefined
   if (!visible) return true
   const stored = `select 1 from ${tableOf(model)} where keyid = ?`
-  return (
-    db.one(`${stored} and ${visible.text}`, key, ...visible.values) !== undefined ||
-    db.one(stored, key) === undefined
-  )
+  return db.has(`${stored} and ${visible.text}`, key, ...visible.values) || !db.has(stored, key)
 }
 
 /** The data model, for those who may use its records. A named record must be one that they see. */

@@ -27,10 +27,9 @@ export function seesRecord(code: string, key: string, caller: Caller): boolean {
 export function showsOneOf(keys: Sql, source: Source, { db, user }: Caller, visible?: Sql): boolean {
   const rows = bindParameters(source, user)
   const tests = [whereOf([source.condition], source.fields), ...(visible ? [visible] : [])]
-  const found = db.one(
+  return db.has(
     `select 1 from ${rows.text} m where m.keyid in (${keys.text})
      and ${tests.map(({ text }) => text).join(' and ')}`,
     ...[rows, keys, ...tests].flatMap(({ values }) => values),
   )
-  return found !== undefined
 }

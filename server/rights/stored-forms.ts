@@ -53,7 +53,7 @@ export function formsOf(db: Db): Map<string, Form> {
   const forms = known.get(db) ?? new Map<string, Form>()
   if (!known.has(db)) {
     known.set(db, forms)
-    for (const { id } of db.all<{ id: string }>('select id from forms order by rowid')) {
+    for (const id of db.list('select id from forms order by rowid')) {
       try {
         rereadForm(db, id)
       } catch (error) {
@@ -108,14 +108,14 @@ function formOf(db: Db, row: FormRow, before: Form | undefined): Form {
 }
 
 export function designOf(db: Db, id: string): { form?: FormSettings; list?: unknown } | undefined {
-  const found = db.one<{ design: string }>('select design from forms where id = ?', id)
-  return found?.design ? parseRecord(found.design) : undefined
+  const design = db.value('select design from forms where id = ?', id)
+  return design ? parseRecord(design) : undefined
 }
 
 export function dataSetsOf(db: Db, form: string): DataSetDefinition[] {
   return db
-    .all<{ definition: string }>('select definition from form_data_sets where form = ? order by rowid', form)
-    .map(({ definition }) => JSON.parse(definition) as DataSetDefinition)
+    .list('select definition from form_data_sets where form = ? order by rowid', form)
+    .map((definition) => JSON.parse(definition) as DataSetDefinition)
 }
 
 /** A form has one record. Of several data models the first counts that is there, for clients as for this server. */
@@ -133,8 +133,8 @@ export function dataSetsInUse(
 
 export function parametersOf(db: Db, form: string): ParameterDefinition[] {
   return db
-    .all<{ definition: string }>('select definition from form_parameters where form = ? order by rowid', form)
-    .map(({ definition }) => JSON.parse(definition) as ParameterDefinition)
+    .list('select definition from form_parameters where form = ? order by rowid', form)
+    .map((definition) => JSON.parse(definition) as ParameterDefinition)
 }
 
 /** Stores a data set as a new one, whatever its id was. */

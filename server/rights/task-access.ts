@@ -22,33 +22,29 @@ const whose = (user: Reader): Sql => ({
  */
 export function hasTask(db: Db, user: Reader, subject: Subject): boolean {
   if ('form' in subject)
-    return (
-      db.one('select 1 from task_forms where person = ? and form = ?', user.code, subject.form) !== undefined
-    )
+    return db.has('select 1 from task_forms where person = ? and form = ?', user.code, subject.form)
   const { model, key } = subject
   if (key === undefined)
-    return db.one('select 1 from task_forms where person = ? and model = ?', user.code, model) !== undefined
+    return db.has('select 1 from task_forms where person = ? and model = ?', user.code, model)
   const { text, values } = whose(user)
   // "cross": from the record to its tasks. The other way leads through all tasks that the person ever had.
-  const found = db.one(
+  return db.has(
     `select 1 from flow_runs r cross join flow_tasks t on t.run = r.id
      where r.model = ? and r.record_key = ? and ${text} and ${reached} limit 1`,
     model,
     key,
     ...values,
   )
-  return found !== undefined
 }
 
 /** Whether the person has submitted a record in this form, or any at all. */
 export function hasSubmitted(db: Db, user: Reader, form: string, key = ''): boolean {
-  const found = db.one(
+  return db.has(
     "select 1 from flow_runs where submitter = ?1 and form = ?2 and ?3 in ('', record_key) limit 1",
     user.code,
     form,
     key,
   )
-  return found !== undefined
 }
 
 /** Notes where the tasks of a run have reached people; without one, those of all runs. */
@@ -63,7 +59,7 @@ export function noteTasks(db: Db, run?: number): void {
 
 /** For the data of versions that took no notes. */
 export function noteEarlierTasks(db: Db): void {
-  if (!db.one('select 1 from task_forms limit 1')) noteTasks(db)
+  if (!db.has('select 1 from task_forms limit 1')) noteTasks(db)
 }
 
 /** The keys of a model's records on which the person has, or had, a task. */

@@ -276,7 +276,7 @@ function lookupOf(
       }),
     })
     if (isAmongOthers || other !== model) return isAmongOthers
-    return db.one(`select 1 from (${itself}) where ${where.text} limit 1`, key, ...where.values) !== undefined
+    return db.has(`select 1 from (${itself}) where ${where.text} limit 1`, key, ...where.values)
   }
   return (key) => db.all(asked, key).every((values) => finds(key, values))
 }

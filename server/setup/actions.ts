@@ -12,11 +12,8 @@ export const actions = new Map<string, ServerAction>(
       rights: 'user',
       run({ model: code = '', name = '' }, { db, user }) {
         const model = allowedModel(code, { db, user })
-        const found = db.one<{ keyid: string }>(
-          `select keyid from ${tableOf(model)} where ${quoteName(model.key)} = ?`,
-          name,
-        )
-        return found && mayRead(code, found.keyid, { db, user }) ? found.keyid : ''
+        const key = db.value(`select keyid from ${tableOf(model)} where ${quoteName(model.key)} = ?`, name)
+        return key && mayRead(code, key, { db, user }) ? key : ''
       },
     },
 

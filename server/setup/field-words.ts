@@ -17,8 +17,8 @@ interface NotedWords extends FieldWords {
 const notedAs = 'words of fields'
 
 function notedWords(db: Db): Map<string, NotedWords> {
-  const noted = db.one<{ content: string }>('select content from taken_files where path = ?', notedAs)
-  return new Map(JSON.parse(noted?.content ?? '[]') as [string, NotedWords][])
+  const noted = db.value('select content from taken_files where path = ?', notedAs)
+  return new Map(JSON.parse(noted ?? '[]') as [string, NotedWords][])
 }
 
 const find = (choices: readonly FieldChoice[], { code }: FieldChoice) =>

@@ -43,11 +43,9 @@ export async function givePasswords(db: Db, given: string, isFirst: boolean): Pr
 }
 
 const codesOf = (db: Db, condition: string): string[] =>
-  db
-    .all<{ code: string }>(
-      `select code from people where code in (select code from ${colleagues}) and ${condition} order by rowid`,
-    )
-    .map(({ code }) => code)
+  db.list(
+    `select code from people where code in (select code from ${colleagues}) and ${condition} order by rowid`,
+  )
 
 const withoutPassword = (db: Db) => codesOf(db, "password = ''")
 

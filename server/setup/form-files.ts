@@ -55,7 +55,7 @@ export type DataSet =
 
 /** Whether a designer has changed it, or something that belongs to it. */
 const isDesigned = (db: Db, form: string): boolean =>
-  Boolean(db.one("select 1 from forms where id = ? and saver <> ''", form))
+  db.has("select 1 from forms where id = ? and saver <> ''", form)
 
 /** Data sets once had a saver of their own, and the form didn't know. */
 export function noteDataSetSavers(db: Db): void {
@@ -67,7 +67,7 @@ export function noteDataSetSavers(db: Db): void {
 
 /** Whether the start has made the form and nobody has designed it since. */
 export const isMade = (db: Db, id: string): boolean =>
-  Boolean(db.one('select 1 from taken_files where path = ?', madePath(id))) && !isDesigned(db, id)
+  db.has('select 1 from taken_files where path = ?', madePath(id)) && !isDesigned(db, id)
 
 /** Under which it is noted what a made form was made of. */
 export const madePath = (id: string) => `first/${id}`

@@ -73,15 +73,11 @@ function waitingFor(db: Db, { code }: DataModel): string {
 }
 
 const runningIn = (db: Db, code: string): number =>
-  db.one<{ count: number }>('select count(*) as count from flow_runs where model = ? and running = 1', code)
-    ?.count ?? 0
+  db.value<number>('select count(*) as count from flow_runs where model = ? and running = 1', code) ?? 0
 
 function holdsValues(db: Db, table: string, column: string): boolean {
-  if (!db.one('select 1 from pragma_table_xinfo(?) where name = ?', table, column)) return false
-  const found = db.one(
-    `select 1 from ${table} where coalesce(${quoteName(column)}, '') not in ('', 0) limit 1`,
-  )
-  return found !== undefined
+  if (!db.has('select 1 from pragma_table_xinfo(?) where name = ?', table, column)) return false
+  return db.has(`select 1 from ${table} where coalesce(${quoteName(column)}, '') not in ('', 0) limit 1`)
 }
 
 /** Texts that never were choices are none here either, and a code that reads like its name is no loss. */
@@ -133,7 +129,6 @@ function countOf(
   what: string,
   { text, values }: Sql = { text: '1', values: [] },
 ): string {
-  const { count = 0 } =
-    db.one<{ count: number }>(`select count(*) as count from ${table} where ${text}`, ...values) ?? {}
+  const count = db.value<number>(`select count(*) from ${table} where ${text}`, ...values)
   return count ? `${count} ${what}${count === 1 ? '' : 's'}` : ''
 }

@@ -16,7 +16,7 @@ export function missingPages(db: Db): string[] {
     const form = namedForm(pageOf(db, link.address))?.name
     if (form) links.set(form, [...(links.get(form) ?? []), link])
   }
-  const missing = [...links].filter(([form]) => !db.one('select 1 from forms where id = ?', form))
+  const missing = [...links].filter(([form]) => !db.has('select 1 from forms where id = ?', form))
   return [
     ...all
       .filter((link) => !isPage(link))

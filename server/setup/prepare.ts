@@ -24,7 +24,7 @@ export function takeCompany(db: Db, now: Date, count?: number): Taken {
     takeTypes(db)
     // Before forms are read.
     if (isNewFile(db, 'records named by forms')) nameRecordsByForms(db)
-    const isNew = !db.one('select 1 from people limit 1')
+    const isNew = !db.has('select 1 from people limit 1')
     // Before people move.
     const models = [...companyOf(db).models.values()]
     if (isNewFile(db, 'companies of records')) for (const model of models) noteCompanies(db, model)

@@ -51,10 +51,10 @@ export const countRecords = (db: Db, department: string): number =>
   [...companyOf(db).models.values()].reduce(
     (sum, model) =>
       sum +
-      (db.one<{ count: number }>(
+      (db.value<number>(
         `select count(*) as count from ${tableOf(model)} where zolva_department in (${withFormerOnes})`,
         department,
-      )?.count ?? 0),
+      ) ?? 0),
     0,
   )
 

@@ -88,7 +88,7 @@ function refuseReused(db: Db): void {
     ['people', "kind = 'gone'", 'who has left'],
     ['departments', 'closed = 1', 'which has closed'],
   ] as const) {
-    const isGone = ({ code }: Renamed) => db.one(`select 1 from ${file} where code = ? and ${gone}`, code)
+    const isGone = ({ code }: Renamed) => db.has(`select 1 from ${file} where code = ? and ${gone}`, code)
     const reused = renamedIn(db, file).find(isGone)
     if (!reused) continue
     const { code, former, name } = reused
@@ -103,7 +103,7 @@ function refuseReused(db: Db): void {
 /** Whoever signs in may write their code in whatever letters. Two that differ in these alone may stay if both are known. */
 function refuseTwins(db: Db): void {
   const { folder, staff } = companyOf(db)
-  const known = new Set(db.all<{ code: string }>('select code from people').map(({ code }) => code))
+  const known = new Set(db.list('select code from people'))
   const codes = new Map([...known].map((code) => [code.toLowerCase(), code]))
   folder.within('company/people.json', () => {
     for (const { code } of staff.people) {
@@ -154,18 +154,15 @@ function closedDepartments(db: Db, departments: { code: string; name: string }[]
     )
     .flatMap(({ code, name, parent, company, successor }) => {
       const isIn = (place: { code: string }) =>
-        db.one('select 1 from departments where code = ? and company = ?', place.code, company) !== undefined
+        db.has('select 1 from departments where code = ? and company = ?', place.code, company)
       const next =
         departments.find((other) => other.code === successor) ??
         departments.find((other) => other.code === parent) ??
         departments.find(isIn) ??
         departments[0]
       const records = countRecords(db, code)
-      const there = db.one<{ company: string }>(
-        'select company from departments where code = ?',
-        next?.code ?? '',
-      )
-      if (there && there.company !== company) passRecords(db, code, there.company, company)
+      const there = db.value('select company from departments where code = ?', next?.code ?? '')
+      if (there && there !== company) passRecords(db, code, there, company)
       db.run('update departments set successor = ? where code = ?', next?.code ?? '', code)
       if (records)
         return `The department ${name} (${code}) is gone, and what was entered there (${records}) belongs to ${next?.name} (${next?.code}) now. To call a department otherwise, change its "name" alone`
@@ -182,7 +179,7 @@ function passDepartment(db: Db, code: string, company: string): string[] {
   )
   if (!before) return []
   const records = passRecords(db, code, company, before.company)
-  const { name = '' } = db.one<{ name: string }>('select name from companies where code = ?', company) ?? {}
+  const name = db.value('select name from companies where code = ?', company) ?? ''
   const from = `from ${before.company_name} (${before.company}) to ${name} (${company})`
   const along = records ? `, with what was entered there (${records})` : ''
   return [`The department ${before.name} (${code}) has passed ${from}${along}`]

@@ -135,7 +135,7 @@ export function takeFiles(db: Db, count?: number, now = new Date()): void {
   }
   for (const [code, make] of rows) {
     const model = findModel(db, code)
-    const isEmpty = !db.one(`select 1 from ${tableOf(model)} limit 1`)
+    const isEmpty = !db.has(`select 1 from ${tableOf(model)} limit 1`)
     if (isNew(`models/${code}`) && isEmpty)
       folder.within(`rows/${code}.json`, () => {
         fillTable(db, model, make(count), now)
