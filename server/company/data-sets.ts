@@ -6,7 +6,7 @@ import type { Company } from './company'
 import { listEntry, referEntry } from './entries'
 import { columnTypeOf, decimalsOf, isNumber, sectionsOf, type DataModel, type ModelField } from './model'
 import { parameterNames } from './parameters'
-import { stateFieldsOf, stateTitles } from './tables'
+import { statesOf } from './tables'
 
 /** Whether its designer has written a query for it. */
 export const isQuery = ({ ctype }: DataSetDefinition): boolean =>
@@ -129,9 +129,9 @@ function commonItem(field: ModelField) {
 }
 
 function stateItems(model: DataModel) {
-  return stateFieldsOf(model).map((name) => ({
+  return statesOf(model).map(({ name, title }) => ({
     field: name,
-    title: stateTitles[name],
+    title,
     value: '',
     type: 'string',
     dbtype: 'string',

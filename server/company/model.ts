@@ -159,6 +159,8 @@ export const recordColumns = [
   'zolva_company',
   'zolva_department',
 ] as const
+/** By which the rows of bodies and other tables name a record. */
+export const recordKey: ModelField = { name: 'keyid', title: '内码', type: 'text' }
 /** The columns that every row of a body has: its own key, its record's, and its place in steps of 5. */
 export const rowColumns = ['linekey', 'headid', 'line_sortno'] as const
 

@@ -1,8 +1,9 @@
 import { parseCondition, type Condition } from '../../common/condition/parse'
 import type { SortEntry } from '../core/fields'
 import type { Access } from './access'
-import { approvalStates, sectionsOf, tableOf, viewsOf, type DataModel, type ModelField } from './model'
+import { recordKey, sectionsOf, tableOf, viewsOf, type DataModel, type ModelField } from './model'
 import type { Parameters, StoredQuery } from './parameters'
+import { shownStates } from './tables'
 
 /** A list or a reference type as its file tells it: over a data model, or over a query of its own. */
 export interface SourceFile {
@@ -107,12 +108,9 @@ const keyField = (field: ModelField, { numbering }: DataModel): ModelField =>
 
 function modelFields(model: DataModel): [string, ModelField][] {
   const own: ModelField[] = [
-    { name: 'keyid', title: '内码', type: 'text' },
+    recordKey,
     ...model.fields.map((field) => (field.name === model.key ? keyField(field, model) : field)),
-    ...(model.flow
-      ? [{ name: 'cstate', title: '审批状态', type: 'text', choices: approvalStates } as const]
-      : []),
-    ...(model.audit ? [{ name: 'cvery', title: '审核人', type: 'text' } as const] : []),
+    ...shownStates(model),
   ]
   return own.map((field) => [field.name, field])
 }

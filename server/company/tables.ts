@@ -6,6 +6,7 @@ import {
   identifier,
   isNumber,
   recordColumns,
+  recordKey,
   rowColumns,
   sectionsOf,
   tableOf,
@@ -31,19 +32,19 @@ export function stateFieldsOf({ flow, audit }: DataModel): ('cversion' | 'cstate
   return [...(flow ? (['cversion', 'cstate'] as const) : []), ...(audit ? (['cvery'] as const) : [])]
 }
 
-export const stateTitles = { cversion: '流程版本', cstate: '审批状态', cvery: '审核人' }
+const stateTitles = { cversion: '流程版本', cstate: '审批状态', cvery: '审核人' }
+
+export const statesOf = (model: DataModel): ModelField[] =>
+  stateFieldsOf(model).map((name) => ({
+    name,
+    title: stateTitles[name],
+    type: 'text',
+    ...(name === 'cstate' && { choices: approvalStates }),
+  }))
 
 /** Those of them that people read. */
-export function shownStates(model: DataModel): ModelField[] {
-  return stateFieldsOf(model)
-    .filter((name) => name !== 'cversion')
-    .map((name) => ({
-      name,
-      title: stateTitles[name],
-      type: 'text',
-      ...(name === 'cstate' && { choices: approvalStates }),
-    }))
-}
+export const shownStates = (model: DataModel): ModelField[] =>
+  statesOf(model).filter(({ name }) => name !== 'cversion')
 
 /** What a record holds beside its fields and bodies. */
 export const ownNames = [...recordColumns, 'cversion', 'cstate', 'cvery', 'vofileid']
@@ -190,14 +191,8 @@ export function checkBodies({ code, bodies = [] }: DataModel, models: ReadonlyMa
 }
 
 /** The head fields by name, with what each record has beside them: what conditions may name. */
-export function recordFields(model: DataModel): ReadonlyMap<string, ModelField> {
-  const own = ['keyid', ...stateFieldsOf(model)].map((name): ModelField => ({
-    name,
-    title: name,
-    type: 'text',
-  }))
-  return new Map([...own, ...model.fields].map((field) => [field.name, field]))
-}
+export const recordFields = (model: DataModel): ReadonlyMap<string, ModelField> =>
+  new Map([recordKey, ...statesOf(model), ...model.fields].map((field) => [field.name, field]))
 
 export function tableSql(model: DataModel): string {
   const table = tableOf(model)

@@ -1,6 +1,6 @@
 import { say } from '../../common/sentence'
 import { companyOf, findModel } from '../company/company'
-import { bodyTableOf, columnTypeOf, tableOf, type ModelField } from '../company/model'
+import { bodyTableOf, columnTypeOf, recordKey, tableOf, type ModelField } from '../company/model'
 import { operation, RawReply, refuse, required } from '../core/operation'
 import { markup, page } from '../core/page'
 
@@ -40,8 +40,7 @@ export const definitionPageOperations = [
   ),
 ]
 
-/** Queries join the tables of a model by these. */
-const recordKey: ModelField = { name: 'keyid', title: '内码', type: 'text' }
+/** Queries join the tables of a model by this and the record's own key. */
 const headKey: ModelField = { name: 'headid', title: '所属单据的内码', type: 'text' }
 
 interface Table {

@@ -1,7 +1,7 @@
 /** What developers read of the company's models and queries. */
 import { say } from '../../common/sentence'
 import { companyOf, findModel } from '../company/company'
-import { sectionsOf, type DataModel, type ModelField } from '../company/model'
+import { recordKey, sectionsOf, type DataModel, type ModelField } from '../company/model'
 import { columnOf } from '../company/where'
 import type { Db } from '../core/database'
 import { operation, refuse, required, text, type User } from '../core/operation'
@@ -53,12 +53,10 @@ function classText(
   return `${comment(title)}\npublic class ${pascal(name)}\n{\n${members.join('\n')}}\n`
 }
 
-const key = { name: 'keyid', title: '内码', type: 'text' } as const
-
 /** The classes of a model's tables: its head, and the rows of its bodies. */
 function tableClasses({ code, title, fields, bodies = [] }: DataModel): string {
   return [
-    classText(code, title, [key, ...fields]),
+    classText(code, title, [recordKey, ...fields]),
     ...bodies.map((body) =>
       classText(body.name, body.title, [
         { name: 'linekey', title: '行内码', type: 'integer' },

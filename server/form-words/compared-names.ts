@@ -9,7 +9,7 @@ import { ownConnection } from '../company/connections'
 import { sectionsOf, type DataModel } from '../company/model'
 import { bindParameters, parameterNames, tokensOf, type StoredQuery } from '../company/parameters'
 import { modelsIn, type Source } from '../company/source'
-import { recordFields, shownStates } from '../company/tables'
+import { recordFields } from '../company/tables'
 import { findField, knownField, whereOf, type Fields } from '../company/where'
 import type { Sql } from '../core/database'
 import { refuse } from '../core/operation'
@@ -39,16 +39,12 @@ export function rowsOfSource(caller: Caller, source: Source): Compared {
 /** Those of a model's head and bodies, by the names of these. */
 export function rowsOfModel(caller: Caller, model: DataModel): ReadonlyMap<string, Compared> {
   const valuesOf = valuesOfModel(caller, model)
-  const states = new Map(shownStates(model).map((field) => [field.name, field]))
   return new Map(
-    sectionsOf(model).map(({ body, table, fields }) => [
-      body,
-      {
-        fields: body ? new Map(fields.map((field) => [field.name, field])) : recordFields(model),
-        rows: { text: table, values: [] },
-        heldBy: (name) => valuesOf(body, name) ?? (body ? undefined : heldByChoices(findField(states, name))),
-      },
-    ]),
+    sectionsOf(model).map(({ body, table, fields: own }) => {
+      const fields = body ? new Map(own.map((field) => [field.name, field])) : recordFields(model)
+      const heldBy = (name: string) => valuesOf(body, name) ?? heldByChoices(findField(fields, name))
+      return [body, { fields, rows: { text: table, values: [] }, heldBy }]
+    }),
   )
 }
 
