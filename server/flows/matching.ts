@@ -93,15 +93,12 @@ export type Meets = (condition: RecordCondition) => boolean
 
 /** Tells what the record meets; equal conditions are looked up once. */
 export function matcherOf(candidate: Candidate): Meets {
-  const { db, model } = candidate
+  const valuesOf = valuesOfModel({ db: candidate.db, user: guest }, candidate.model)
   const known = new Map<string, boolean>()
-  let valuesOf: ValuesOf | undefined
   return (condition) => {
     if (!condition.tests.length) return true
     const name = JSON.stringify(condition)
-    const found =
-      known.get(name) ??
-      recordMeets(candidate, condition, (valuesOf ??= valuesOfModel({ db, user: guest }, model)))
+    const found = known.get(name) ?? recordMeets(candidate, condition, valuesOf)
     known.set(name, found)
     return found
   }

@@ -21,7 +21,7 @@ import { conditionAt, type RecordCondition } from './conditions'
 import { namedApprovers, type FlowNode } from './flow'
 import { bodyFields, holdsPlaceholder, isPart } from './matching'
 import { conditionsOf } from './node-conditions'
-import { once } from './read-once'
+import { once } from '../core/read-once'
 
 type StaffKind = 'person' | 'position' | 'role' | 'department' | 'company'
 
@@ -67,7 +67,7 @@ export interface Known {
   lookups: Lookups
   staff: KnownStaff
   /** Of the model's fields. */
-  valuesOf: () => ValuesOf
+  valuesOf: ValuesOf
 }
 
 export const knownTo = (
@@ -79,7 +79,7 @@ export const knownTo = (
   db,
   lookups,
   staff,
-  valuesOf: once(() => valuesOfModel({ db, user: guest }, model)),
+  valuesOf: valuesOfModel({ db, user: guest }, model),
 })
 
 /** All that this node names in vain. */
@@ -113,7 +113,7 @@ function missingInConditions(
 ): Missing[] {
   const subjects = {
     record: (test: Test, body: string) => {
-      const held = valuesOf()(body, test.field)
+      const held = valuesOf(body, test.field)
       // Forms add choices to those of the model.
       const isHeld = (value: string) => !!held && holdsValue(lookups, held, value)
       const lost = missingInRecord(test, bodyFields(model, body), body, isHeld)

@@ -12,7 +12,7 @@ import { speakingForms, type Caller } from '../rights/forms'
 import { formsOf } from '../rights/stored-forms'
 import { captionFaults } from './captions'
 import { nodeName, type FieldRight, type Flow, type NodeSettings } from './flow'
-import { once } from './read-once'
+import { once } from '../core/read-once'
 import { flowsInUse } from './outdated'
 
 export const pathOf = (right: FieldRight): string => fieldPath(bodyOf(right), right.FieldName)

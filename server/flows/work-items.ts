@@ -10,7 +10,7 @@ import { piecesOf } from '../core/said'
 import type { Caller } from '../rights/forms'
 import { soon, withFormWords } from '../form-words/shown-fields'
 import { titlesIn } from '../form-words/titles'
-import { once } from './read-once'
+import { once } from '../core/read-once'
 import { withoutHidden } from './record-task'
 import { titleOf } from './runs'
 

@@ -9,6 +9,7 @@ import { bindParameters } from '../company/parameters'
 import type { Source } from '../company/source'
 import { columnOf, findField, holdsText } from '../company/where'
 import type { Sql } from '../core/database'
+import { once } from '../core/read-once'
 import type { Caller } from '../rights/forms'
 import { codesOf } from './codes'
 import { inputsOf, sourcesIn, takesOthers, type FieldInput } from './field-inputs'
@@ -39,8 +40,8 @@ const yesOrNo = [
 ]
 
 export function valuesOfModel(caller: Caller, model: DataModel): ValuesOf {
-  const inputs = inputsOf(caller.db, model)
-  const codes = codesOf(caller.db, model)
+  const inputs = once(() => inputsOf(caller.db, model))
+  const codes = once(() => codesOf(caller.db, model))
   const known = new Map<string, HeldValues | undefined>()
   return (body, written) => {
     const name = foldCase(written)
@@ -64,9 +65,9 @@ export function valuesOfModel(caller: Caller, model: DataModel): ValuesOf {
     const { name } = field
     if (field.type === 'flag' && !field.choices) return listed(yesOrNo, true)
 
-    const inputsAt = (other: string) => inputs.get(fieldPath(body, other)) ?? []
+    const inputsAt = (other: string) => inputs().get(fieldPath(body, other)) ?? []
     const own = inputsAt(name)
-    const { named, meant, isChosen } = codes(field, body)
+    const { named, meant, isChosen } = codes()(field, body)
     if (meant.length) {
       const names = new Map(named.map((choice) => [choice.code, choice.name]))
       const others = meant.flatMap(({ code, name }) =>

@@ -31,7 +31,7 @@ export function nodeReader(
   model: DataModel,
   tell?: (doubt: Words) => void,
 ): (node: RuleNode) => Check {
-  let valuesOf: ValuesOf | undefined
+  const valuesOf = valuesOfModel({ db, user: guest }, model)
   return ({ meta: { prop, name = '', title = name, data = {} } }) => {
     const { params = [], rules = [] } = data
     if (prop === 'start' || prop === 'end') return () => []
@@ -46,7 +46,7 @@ export function nodeReader(
     }
     if (prop !== 'vovalidate') return refuse('本服务器只运行校验，不运行这类节点')
     const parameters = new Map<string, Parameter>()
-    const known = { model, valuesOf: (valuesOf ??= valuesOfModel({ db, user: guest }, model)), parameters }
+    const known = { model, valuesOf, parameters }
     params.forEach((param, index) => {
       const { paraname = '' } = param
       if (parameters.has(paraname)) tell?.(say`有多个参数[${typed(paraname)}]，只有最后一个起作用`)
