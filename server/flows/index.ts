@@ -16,7 +16,7 @@ import {
   unread,
 } from '../core/operation'
 import type { Db } from '../core/database'
-import type { CallContext, Field } from '../core/operation'
+import type { CallContext, Field, ValuesOf } from '../core/operation'
 import { mayUse } from '../core/rights'
 import { oneAfterAnother, takeSaid } from '../core/said'
 import { newestLines, noteAction } from '../records/log'
@@ -139,6 +139,26 @@ const decisionFields = {
   notifymemo: remark,
 }
 
+/** Decides on all records that a request names. */
+function decideAll(
+  context: CallContext,
+  sent: Omit<ValuesOf<typeof decisionFields>, 'ispass'>,
+  decision: Pick<Decision, 'action'> & Partial<Decision>,
+  { changes, urgent }: { changes?: string; urgent?: string } = {},
+) {
+  const { db } = context
+  const { info, memo, task: number, notify, notifymemo: notice, zolva_timstamp: stamp } = sent
+  const tasks = readTasks(info, context, changes)
+  checkWork(db, tasks, notify)
+  return withOutside(context, (actor) => {
+    allOrNone(db, tasks, ({ signature, ...task }) => {
+      if (urgent) db.run('update flow_runs set urgent = ? where id = ?', Number(urgent === '1'), task.version)
+      decide(db, { ...task, task: number }, { memo, signature, stamp, notify, notice, ...decision }, actor)
+    })
+    return reply({ success: true })
+  })
+}
+
 const taskFields = { version: required, nodeid: required }
 
 export const flowOperations = [
@@ -206,69 +226,20 @@ export const flowOperations = [
       right: 'user',
       changes: 'again',
     },
-    async (
-      {
-        info,
-        ispass,
-        memo,
-        unasked,
-        urgent,
-        changes,
-        backnodeid,
-        backgrade,
-        task: number,
-        notify,
-        notifymemo,
-        notifymeo,
-        zolva_timstamp,
-      },
+    (
+      { ispass, unasked, urgent, changes, backnodeid: backNode, backgrade: backGrade, notifymeo, ...values },
       context,
     ) => {
-      const { db } = context
       const action = actions.get(ispass) ?? refuse('参数 ispass 无效')
-      const tasks = readTasks(info, context, changes)
-      checkWork(db, tasks, notify)
-      return withOutside(context, (actor) => {
-        allOrNone(db, tasks, (task) => {
-          const { signature } = task
-          const notice = notifymemo || notifymeo
-          if (urgent) {
-            db.run('update flow_runs set urgent = ? where id = ?', Number(urgent === '1'), task.version)
-          }
-          const back = { backNode: backnodeid, backGrade: backgrade }
-          const decision = {
-            action,
-            memo,
-            signature,
-            stamp: zolva_timstamp,
-            unasked,
-            ...back,
-            notify,
-            notice,
-          }
-          decide(db, { ...task, task: number }, decision, actor)
-        })
-        return reply({ success: true })
-      })
+      const notice = values.notifymemo || notifymeo
+      return decideAll(context, values, { action, unasked, backNode, backGrade, notice }, { changes, urgent })
     },
   ),
 
   operation(
     'sysrun_backveryvoucher',
     { fields: { ...decisionFields, version: unread }, right: 'user', changes: 'again' },
-    ({ info, memo, task: number, notify, notifymemo: notice, zolva_timstamp: stamp }, context) => {
-      const { db, user, now } = context
-      db.transaction(() => {
-        const tasks = readTasks(info, context)
-        checkWork(db, tasks, notify)
-        for (const task of tasks) {
-          const { signature } = task
-          const decision = { action: 'back', memo, signature, stamp, notify, notice } as const
-          decide(db, { ...task, task: number }, decision, { person: user.code, now })
-        }
-      })
-      return reply({ success: true })
-    },
+    (values, context) => decideAll(context, values, { action: 'back' }),
   ),
 
   operation(
