@@ -6,6 +6,9 @@ import { quoteName } from './quote-name'
 export const equations = (columns: Row): string[] =>
   Object.keys(columns).map((name) => `${quoteName(name)} = ?`)
 
+/** For a row that stays as it is where it is there already. */
+export const unlessKnown = 'on conflict do nothing'
+
 /** Gives the id of the row, where its table counts them. */
 export function insertRow(db: Db, table: string, values: Row, otherwise = ''): number {
   const names = Object.keys(values).map(quoteName)

@@ -1,5 +1,6 @@
 import type { Db } from '../core/database'
 import type { CallContext } from '../core/operation'
+import { insertRow } from '../core/rows'
 import { dropStored, storeOf } from '../files'
 import type { FileRow } from '../files/owners'
 import type { StoredFile } from '../files/store'
@@ -38,19 +39,10 @@ export function addFiles(
   files: readonly MailFile[],
   now: Date,
 ): void {
-  for (const { id, storedName, name, size } of files) {
-    db.run(
-      `insert into files (id, stored_name, name, size, model, record_key, class, kind, maker, created)
-       values (?, ?, ?, ?, 'mail', ?, '01', 'mail', ?, ?)`,
-      id,
-      storedName,
-      name,
-      size,
-      key,
-      owner,
-      now.toISOString(),
-    )
-  }
+  const place = { model: 'mail', record_key: key, class: '01', kind: 'mail' }
+  const made = { maker: owner, created: now.toISOString() }
+  for (const { id, storedName, name, size } of files)
+    insertRow(db, 'files', { id, stored_name: storedName, name, size, ...place, ...made })
 }
 
 /** Deletes a person's mails from these folders for good, with their attachments. Other keys are left aside. */

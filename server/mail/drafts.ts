@@ -163,13 +163,7 @@ function writeMail(
 export async function dropAbandoned(context: CallContext): Promise<void> {
   const { db, user, now } = context
   const limit = new Date(now.getTime() - 7 * 86_400_000).toISOString()
-  const keys = db
-    .all<Pick<MailHead, 'id'>>(
-      "select id from mails where owner = ? and folder = '' and time < ?",
-      user.code,
-      limit,
-    )
-    .map(({ id }) => id)
+  const keys = db.list("select id from mails where owner = ? and folder = '' and time < ?", user.code, limit)
   if (keys.length) await deleteMails(context, keys, [''])
 }
 

@@ -6,6 +6,7 @@ import { dayOf } from '../core/dates'
 import { sendMessage } from '../core/messages'
 import { checkQuota, type Quota } from '../core/quota'
 import { operation, record, refuse, remark, requiredRemark } from '../core/operation'
+import { storeRow } from '../core/rows'
 
 interface Reminder {
   id: number
@@ -105,22 +106,19 @@ export const reminderOperations = [
       // Whoever subscribes in the afternoon to be reminded in the morning, or as the day begins, means tomorrow.
       const isOver = !time || time.format('HH:mm:ss') <= dayjs(now).format('HH:mm:ss')
       const lastDay = isOver ? dayjs(now) : dayjs(now).subtract(1, 'day')
+      const place = { person: user.code, address: remark(curl, 'curl') }
+      storeRow(db, 'reminders', place, {
+        kind: String(scheduletype),
+        repeats: Number(brepeat !== false && brepeat !== 0 && brepeat !== '0'),
+        time: time?.format('YYYY-MM-DD HH:mm:ss') ?? null,
+        title: remark(String(ctitle ?? ''), 'ctitle'),
+        weekdays: JSON.stringify(weekdays),
+        monthdays: JSON.stringify(monthdays),
+        last_day: dayOf(lastDay.toDate()),
+      })
       const id = db.value<number>(
-        `insert into reminders (person, address, kind, repeats, time, title, weekdays, monthdays, last_day)
-         values (?, ?, ?, ?, ?, ?, ?, ?, ?)
-         on conflict (person, address) do update set kind = excluded.kind, repeats = excluded.repeats,
-           time = excluded.time, title = excluded.title, weekdays = excluded.weekdays,
-           monthdays = excluded.monthdays, last_day = excluded.last_day
-         returning id`,
-        user.code,
-        remark(curl, 'curl'),
-        String(scheduletype),
-        Number(brepeat !== false && brepeat !== 0 && brepeat !== '0'),
-        time?.format('YYYY-MM-DD HH:mm:ss') ?? null,
-        remark(String(ctitle ?? ''), 'ctitle'),
-        JSON.stringify(weekdays),
-        JSON.stringify(monthdays),
-        dayOf(lastDay.toDate()),
+        'select id from reminders where person = ? and address = ?',
+        ...Object.values(place),
       )
       return String(id)
     },

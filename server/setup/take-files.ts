@@ -6,6 +6,7 @@ import type { ComponentDefinition } from '../../common/wire/user-component'
 import { companyOf, findModel } from '../company/company'
 import { tableOf } from '../company/model'
 import type { Db } from '../core/database'
+import { insertRow, unlessKnown } from '../core/rows'
 import type { FlowKind } from '../etl/flows'
 import { listedFields } from '../flow-maps/fields'
 import { storeText } from '../forms/global-css'
@@ -50,13 +51,8 @@ const takers: Record<string, Taker> = {
   components(db, id, read) {
     const { html, compcss = [], ...file } = read<ComponentFile>(`components/${id}.json`)
     const definition = { ...file, html: html.join('\n'), compcss: compcss.join('\n') }
-    const content = JSON.stringify(definition)
-    db.run(
-      'insert or ignore into user_components (id, title, content) values (?, ?, ?)',
-      id,
-      file.title,
-      content,
-    )
+    const component = { id, title: file.title, content: JSON.stringify(definition) }
+    insertRow(db, 'user_components', component, unlessKnown)
   },
   'flow-maps': (db, code, read) => {
     const { kind, title, model = '', graph } = read<FlowMapFile>(`flow-maps/${code}.json`)
@@ -66,24 +62,14 @@ const takers: Record<string, Taker> = {
         if (asking && owner) asking.fields = listedFields(owner)
       }
     }
-    db.run(
-      'insert or ignore into flow_maps (code, kind, title, model, graph) values (?, ?, ?, ?, ?)',
-      code,
-      kind,
-      title,
-      model,
-      JSON.stringify(graph),
-    )
+    insertRow(db, 'flow_maps', { code, kind, title, model, graph: JSON.stringify(graph) }, unlessKnown)
   },
   processes(db, code, read) {
     const { kind, name, memo = '', ...file } = read<ProcessingFile>(`processes/${code}.json`)
     const [graph, parameters] = [JSON.stringify(file.graph), JSON.stringify(file.parameters)]
-    db.run(
-      `insert or ignore into processing_flows
-         (kind, code, name, memo, graph, parameters, published_graph, published_parameters)
-       values (?, ?, ?, ?, ?, ?, ?, ?)`,
-      ...[kind, code, name, memo, graph, parameters, graph, parameters],
-    )
+    const published = { published_graph: graph, published_parameters: parameters }
+    const flow = { kind, code, name, memo, graph, parameters, ...published }
+    insertRow(db, 'processing_flows', flow, unlessKnown)
   },
 }
 
@@ -103,10 +89,7 @@ function takeDesign(
   now: Date,
 ): void {
   if (followDesign(db, path, id, file, now) && place !== undefined)
-    db.run(
-      'insert or ignore into portal_parts (id, code, title, place) values (?, ?, ?, ?)',
-      ...[id, id, file.title, place],
-    )
+    insertRow(db, 'portal_parts', { id, code: id, title: file.title, place }, unlessKnown)
 }
 
 /** Texts of which there is one for the whole platform. */
