@@ -1,7 +1,7 @@
 import { randomBytes, randomInt } from 'node:crypto'
 import type { Db } from '../core/database'
 import type { ChosenDate } from '../core/operation'
-import { insertRow } from '../core/rows'
+import { insertRow, updateRow } from '../core/rows'
 
 /** A sign-in between its steps: the password was right, but there is no session yet. */
 export interface PendingSignIn {
@@ -73,13 +73,8 @@ export function makeCode(db: Db, flag: string, person: string, now: Date): strin
   )
   if (recent) return undefined
   const code = String(randomInt(1_000_000)).padStart(6, '0')
-  db.run(
-    'update pending_sign_ins set code = ?, code_sent = ?, code_tries = 0, expires = ? where flag = ?',
-    code,
-    now.toISOString(),
-    later(now, pendingMinutes),
-    flag,
-  )
+  const sent = { code, code_sent: now.toISOString(), code_tries: 0, expires: later(now, pendingMinutes) }
+  updateRow(db, 'pending_sign_ins', { flag }, sent)
   return code
 }
 

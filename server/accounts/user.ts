@@ -2,6 +2,7 @@ import { dayOf, secondsLeft } from '../core/dates'
 import type { Db } from '../core/database'
 import { operation, refuse, required } from '../core/operation'
 import type { CallContext, User } from '../core/operation'
+import { updateRow } from '../core/rows'
 import { renewCookie, workplaces } from '../core/sessions'
 import { version } from '../../package.json'
 
@@ -93,13 +94,8 @@ export const userOperations = [
       const chosen = companiesOf(context).find(({ code }) => code === corpcode)
       if (!chosen) return refuse('没有在该公司工作的权限')
       // Whoever is back in that of their department follows it again.
-      const isChoice = Number(!chosen.is_own)
-      db.run(
-        'update sessions set company = ?, company_chosen = ? where info = ?',
-        corpcode,
-        isChoice,
-        claim.info,
-      )
+      const choice = { company: corpcode, company_chosen: Number(!chosen.is_own) }
+      updateRow(db, 'sessions', { info: claim.info }, choice)
     },
   ),
 ]

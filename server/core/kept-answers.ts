@@ -2,7 +2,7 @@ import { isRefused } from '../../common/reply'
 import { requestHeader } from '../../common/request-names'
 import { whenFree, type Db } from './database'
 import { bodyOf, operation, RawReply, refuse, Refused, Reply, required, type Change } from './operation'
-import { storeRow } from './rows'
+import { insertRow, storeRow } from './rows'
 
 /** A request that its sender has named. */
 export interface NamedRequest {
@@ -144,14 +144,8 @@ export function keepAnswer(db: Db, request: NamedRequest, answer: unknown): void
 
 /** Neither this try nor an earlier one is worked any more. */
 function endTries(db: Db, { person, name, attempt, now }: NamedRequest): void {
-  db.run(
-    `insert into answers (person, request, attempt, answer, answered) values (?, ?, ?, '', ?)
-     on conflict do update set attempt = max(attempt, excluded.attempt)`,
-    person,
-    name,
-    attempt,
-    now.toISOString(),
-  )
+  const ended = { person, request: name, attempt, answer: '', answered: now.toISOString() }
+  insertRow(db, 'answers', ended, 'on conflict do update set attempt = max(attempt, excluded.attempt)')
 }
 
 /** What is called off must not be done any more: it may still be on its way. */

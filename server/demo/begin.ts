@@ -1,5 +1,6 @@
 import { departmentsWithin } from '../company/departments'
 import type { Db } from '../core/database'
+import { insertRow } from '../core/rows'
 import { fillApprovals } from './approvals'
 import { fillComments } from './comments'
 import { readDemoFile } from './files'
@@ -34,22 +35,15 @@ export function begin(db: Db, now: Date): void {
 }
 
 function fillMenuUse(db: Db): void {
-  for (const use of readDemoFile<MenuUse[]>('company/menu-use.json')) {
-    db.run(
-      'insert into menu_use (person, menu, uses, favourite, start_place) values (?, ?, ?, ?, ?)',
-      use.person,
-      use.menu,
-      use.uses,
-      Number(use.favourite ?? false),
-      use.startPlace ?? 0,
-    )
-  }
+  for (const { startPlace = 0, favourite = false, ...use } of readDemoFile<MenuUse[]>(
+    'company/menu-use.json',
+  ))
+    insertRow(db, 'menu_use', { ...use, favourite: Number(favourite), start_place: startPlace })
 }
 
 function fillFrames(db: Db): void {
-  for (const [key, config] of Object.entries(readDemoFile<object>('company/frames.json'))) {
-    db.run('insert into main_frames (key, config) values (?, ?)', key, JSON.stringify(config))
-  }
+  for (const [key, config] of Object.entries(readDemoFile<object>('company/frames.json')))
+    insertRow(db, 'main_frames', { key, config: JSON.stringify(config) })
 }
 
 function fillMessages(db: Db, now: Date): void {

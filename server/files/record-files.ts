@@ -6,6 +6,7 @@ import { sectionsOf, type DataModel, type Section } from '../company/model'
 import type { Db, Row } from '../core/database'
 import type { User } from '../core/operation'
 import { quoteName } from '../core/quote-name'
+import { insertRow, unlessKnown } from '../core/rows'
 import { mostRecordLines, readHead } from '../records/store'
 import { formsWithModel } from '../rights/forms'
 import {
@@ -128,10 +129,7 @@ function namesIn(value: string, field: string, columns: ReadonlySet<string>): Na
 }
 
 const noteHolder = (db: Db, name: string, { model, key, field }: Holder & { field: string }) =>
-  db.run(
-    'insert or ignore into record_files (name, model, record_key, field) values (?, ?, ?, ?)',
-    ...[name, model, key, field],
-  )
+  insertRow(db, 'record_files', { name, model, record_key: key, field }, unlessKnown)
 
 /** They stay known by the files' ids when these get other keys. */
 function noteHolders(db: Db, files: readonly FileRow[]): void {

@@ -8,6 +8,7 @@ import { yieldToOthers } from '../core/pace'
 import { quoteName } from '../core/quote-name'
 import { bare, operation, rawText, refuse, reply, required, text } from '../core/operation'
 import { mayUse } from '../core/rights'
+import { insertRow } from '../core/rows'
 import { noticeOf, oneAfterAnother } from '../core/said'
 import { checkSeen, saveShared, stamped, stampOf, type SharedRow } from '../core/stamps'
 import { inputsOf } from '../form-words/field-inputs'
@@ -262,14 +263,9 @@ export const definitionOperations = [
   operation('editflow', { fields: { key: required }, right: 'designer' }, ({ key }, { db, user, now }) => {
     const { title } = findModel(db, key)
     if (draftOf(db, key)) return
-    db.run(
-      `insert into flow_drafts (model, graph, saved, saver) values (?, ?, ?, ?)
-       on conflict do update set graph = excluded.graph`,
-      key,
-      publishedOf(db, key) ?? refuse(say`${title}还没有审批流程`),
-      timeOf(now),
-      user.code,
-    )
+    const graph = publishedOf(db, key) ?? refuse(say`${title}还没有审批流程`)
+    const draft = { model: key, graph, saved: timeOf(now), saver: user.code }
+    insertRow(db, 'flow_drafts', draft, 'on conflict do update set graph = excluded.graph')
   }),
 
   operation(

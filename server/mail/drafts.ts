@@ -4,6 +4,7 @@ import { shortened } from '../../common/shortened'
 import { filesChanged, longestEntry, wentOn, type MailMessage } from '../../common/wire/mail'
 import { textOf } from '../core/call'
 import { refuse, type CallContext } from '../core/operation'
+import { updateRow } from '../core/rows'
 import { findAccount } from './accounts'
 import { addFiles, copyFiles, deleteMails, dropFiles, filesOfMail } from './attachments'
 import { noteDelivered } from './outside'
@@ -141,22 +142,11 @@ function writeMail(
 ): void {
   const isInternal = mail.innermail === '1'
   const account = isInternal ? undefined : findAccount(db, user, mail.mailfrom)
-  db.run(
-    `update mails set folder = 'draft', internal = ?, sender = ?, account = ?, recipients = ?, copies = ?,
-       title = ?, text = ?, size = ?, time = ?, editkey = ?, thread = ? where id = ?`,
-    Number(isInternal),
-    isInternal ? entryOf(user) : (account?.email ?? ''),
-    account?.email ?? '',
-    mail.mailto,
-    mail.mailcc,
-    mail.title,
-    text.text,
-    text.size,
-    now.toISOString(),
-    editkey,
-    thread,
-    stored.id,
-  )
+  const email = account?.email ?? ''
+  const from = { internal: Number(isInternal), sender: isInternal ? entryOf(user) : email, account: email }
+  const to = { recipients: mail.mailto, copies: mail.mailcc }
+  const written = { title: mail.title, ...text, time: now.toISOString(), editkey, thread }
+  updateRow(db, 'mails', { id: stored.id }, { folder: 'draft', ...from, ...to, ...written })
 }
 
 /** What a page has uploaded for a mail that it never saved. */

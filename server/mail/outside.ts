@@ -5,6 +5,7 @@ import { type Part, say, typed, type Words } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import { whenFree, type Db } from '../core/database'
 import { refuse, Refused, type CallContext } from '../core/operation'
+import { updateRow } from '../core/rows'
 import { storeOf } from '../files'
 import { findAccount, type AccountRow } from './accounts'
 import { compose, fingerprintOf, letterOf } from './compose'
@@ -76,10 +77,7 @@ export async function noteDelivered(mail: MailHead, context: CallContext): Promi
 const reachedBy = ({ delivered }: MailHead) => JSON.parse(delivered) as string[]
 
 const note = ({ id, sending, delivered, fingerprint, message_id }: MailHead, db: Db) =>
-  db.run(
-    'update mails set sending = ?, delivered = ?, fingerprint = ?, message_id = ? where id = ?',
-    ...[sending, delivered, fingerprint, message_id, id],
-  )
+  updateRow(db, 'mails', { id }, { sending, delivered, fingerprint, message_id })
 
 const newId = ({ email }: AccountRow) =>
   `<${randomBytes(16).toString('hex')}@${domainToASCII(email.split('@')[1] ?? '')}>`

@@ -6,6 +6,7 @@ import { madeOnce, making } from '../core/made-once'
 import { operation, record, refuse, required, text, type User } from '../core/operation'
 import { mapInPieces } from '../core/pace'
 import { checkQuota, countWritten, type Quota } from '../core/quota'
+import { insertRow } from '../core/rows'
 import { isOnAfterwards, turning } from './marks'
 import { checkTarget } from './target'
 
@@ -144,14 +145,14 @@ export const commentOperations = [
           key,
         )
       if (answered) refuse('评论已不存在')
-      const place = [target, key, parent ? Number(parent) : null, user.code]
+      const place = { target, record_key: key, parent: parent ? Number(parent) : null, writer: user.code }
       const id = madeOnce(tries, context, (made = '') => {
         // Other words are another comment: their writer may have seen the first one in the list.
         const isSame = db.has(
           `select 1 from comments
            where id = ? and target = ? and record_key = ? and parent is ? and writer = ? and content = ?`,
           Number(made),
-          ...place,
+          ...Object.values(place),
           content,
         )
         if (isSame) return made
@@ -160,13 +161,7 @@ export const commentOperations = [
           values: [target, key, user.code],
         })
         countWritten(user.code, now, Buffer.byteLength(target + key + content))
-        const written = db.run(
-          'insert into comments (target, record_key, parent, writer, content, created) values (?, ?, ?, ?, ?, ?)',
-          ...place,
-          content,
-          now.toISOString(),
-        )
-        return String(written.id)
+        return String(insertRow(db, 'comments', { ...place, content, created: now.toISOString() }))
       })
       return commentOf(findComment(db, id, user))
     },

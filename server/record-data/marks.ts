@@ -2,6 +2,7 @@ import type { Db } from '../core/database'
 import { timeOf } from '../core/dates'
 import { operation, refuse, text, unread, type CallContext, type Change } from '../core/operation'
 import { countWritten } from '../core/quota'
+import { insertRow } from '../core/rows'
 import { checkTarget, targetFields } from './target'
 
 type Place = readonly [target: string, key: string]
@@ -99,13 +100,8 @@ export const markOperations = [
       checkTarget(target, keyid, { db, user })
       if (logtype !== 'write' && logtype !== 'count') refuse('计数方式无效')
       countWritten(user.code, now, Buffer.byteLength(target + keyid))
-      db.run(
-        'insert into record_views (target, record_key, person, time) values (?, ?, ?, ?)',
-        target,
-        keyid,
-        logtype === 'write' ? user.code : null,
-        timeOf(now),
-      )
+      const person = logtype === 'write' ? user.code : null
+      insertRow(db, 'record_views', { target, record_key: keyid, person, time: timeOf(now) })
       return viewsOf(context, [target, keyid])
     },
   ),
