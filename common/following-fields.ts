@@ -1,3 +1,5 @@
+import { onceFor } from './read-once'
+
 /**
  * Fields that a form writes by itself when others change. A field goes by its path in the record: "itotal" in the head,
  * "order_lines.iamount" in a row. "*" and "order_lines.*" stand for all that are there, "order_lines." for the rows
@@ -20,13 +22,8 @@ export const isAnyField = (path: string): boolean => path.endsWith('*')
 export const isAmong = (paths: ReadonlySet<string>, path: string): boolean =>
   paths.has(path) || paths.has(anyBeside(path))
 
-type LinksByTrigger = ReadonlyMap<string, readonly FieldLink[]>
-const triggered = new WeakMap<readonly FieldLink[], LinksByTrigger>()
-
 /** Forms have many links, and each of their fields is asked about. */
-function byTrigger(links: readonly FieldLink[]): LinksByTrigger {
-  const known = triggered.get(links)
-  if (known) return known
+const byTrigger = onceFor((links: readonly FieldLink[]) => {
   const found = new Map<string, FieldLink[]>()
   for (const link of links) {
     for (const trigger of link.from) {
@@ -35,9 +32,8 @@ function byTrigger(links: readonly FieldLink[]): LinksByTrigger {
       else found.set(trigger, [link])
     }
   }
-  triggered.set(links, found)
   return found
-}
+})
 
 /** All that changes with these fields, in however many steps. */
 export function followingFields(links: readonly FieldLink[], changed: readonly string[]): Set<string> {

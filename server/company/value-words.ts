@@ -1,6 +1,7 @@
+import { onceFor } from '../../common/read-once'
 import { typed, type Typed } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
-import { codesIn, knownCodes, pathTexts, valuesIn, type KnownCodes } from '../../common/values-in'
+import { codesIn, knownCodes, pathTexts, valuesIn } from '../../common/values-in'
 import { writtenDates, writtenNumber } from '../../common/written'
 import type { SqlValue } from '../core/database'
 import { linesOf } from './formatted-text'
@@ -14,23 +15,13 @@ export const choicesOf = ({ type, choices }: ModelField) =>
 const hiddenText = '••••••'
 
 type Choices = NonNullable<ModelField['choices']>
-interface Names {
-  names: ReadonlyMap<string, string>
-  known: KnownCodes
-}
 
 const noChoices: Choices = []
 /** Exports ask for those of each cell. */
-const keptNames = new WeakMap<Choices, Names>()
-
-function namesOf(choices: Choices): Names {
-  const kept = keptNames.get(choices)
-  if (kept) return kept
+const namesOf = onceFor((choices: Choices) => {
   const names = new Map(choices.map(({ code, name }) => [code, name]))
-  const found = { names, known: knownCodes(names.keys()) }
-  keptNames.set(choices, found)
-  return found
-}
+  return { names, known: knownCodes(names.keys()) }
+})
 
 const figures = /^[\d/:-]+$/
 

@@ -1,4 +1,5 @@
 import { foldCase } from '../../common/fold-case'
+import { onceFor } from '../../common/read-once'
 import type { Access } from '../company/access'
 import { companyOf } from '../company/company'
 import { isQuery, targetOf } from '../company/data-sets'
@@ -38,7 +39,7 @@ export function isShown(caller: Caller, model: DataModel, records: Sql): boolean
     (form) =>
       isServed(form, caller) &&
       isTheirs(form) &&
-      [...shownBy(db, form), ...askedBy(db, form, queries)].some(
+      [...shownBy(form, db), ...askedBy(db, form, queries)].some(
         ({ source, columns, limit }) =>
           source.origins.includes(model) &&
           fields.some((field) => columns.has(field)) &&
@@ -54,13 +55,7 @@ function hasRow(caller: Caller, source: Source, { limit, records }: { limit: Lim
   return source.fields.has('keyid') && showsOneOf(keys, source, caller, visible)
 }
 
-const known = new WeakMap<Form, Shown[]>()
-
-function shownBy(db: Db, form: Form): Shown[] {
-  const shown = known.get(form) ?? [...listed(db, form), ...brought(db, form)]
-  known.set(form, shown)
-  return shown
-}
+const shownBy = onceFor((form: Form, db: Db) => [...listed(db, form), ...brought(db, form)])
 
 function listed(db: Db, { definitions, uses: { drawn }, limits }: Form): Shown[] {
   return definitions.flatMap((definition): Shown[] => {

@@ -2,6 +2,7 @@ import { isOn } from '../../common/design'
 import type { ApprovalFlow, ApprovalMeta, ApproverEntry, NodeSettings } from '../../common/flow/approval'
 import * as places from '../../common/flow/condition-places'
 import { endsOf, sizeFault, type FlowNode as GraphNode } from '../../common/flow/graph'
+import { onceFor } from '../../common/read-once'
 import { say } from '../../common/sentence'
 import { parseLongJson } from '../core/long-json'
 import { isRecordList, parseSent, refuse } from '../core/operation'
@@ -55,23 +56,12 @@ export function namedApprovers(data: NodeSettings) {
   return { kind, entries: data[list] ?? [], codeOf: (entry: ApproverEntry) => String(entry[code] ?? '') }
 }
 
-interface Ways {
-  nodes: ReadonlyMap<string, FlowNode>
-  ends: ReadonlyMap<string, string[]>
-}
-
-const waysOfFlows = new WeakMap<Flow, Ways>()
-
 /** Flows are asked for their nodes again and again, and never get other ones. */
-function waysOf(flow: Flow): Ways {
-  const known = waysOfFlows.get(flow)
-  if (known) return known
+const waysOf = onceFor(({ nodeList, linkList }: Flow) => ({
   // Where two nodes have one id, links lead to the first.
-  const nodes = new Map([...flow.nodeList].reverse().map((node) => [node.id, node]))
-  const ways = { nodes, ends: endsOf(flow.linkList) }
-  waysOfFlows.set(flow, ways)
-  return ways
-}
+  nodes: new Map([...nodeList].reverse().map((node) => [node.id, node])),
+  ends: endsOf(linkList),
+}))
 
 export const nodeOf = (flow: Flow, id: string): FlowNode | undefined => waysOf(flow).nodes.get(id)
 

@@ -1,6 +1,7 @@
 import { testsOf, constantsOf, type Test } from '../../common/condition/tests'
 import { faultIn } from '../../common/fault'
 import { bodyOf } from '../../common/flow/approval'
+import { once } from '../../common/read-once'
 import { colleagues } from '../company/colleagues'
 import { companyOf } from '../company/company'
 import type { DataModel } from '../company/model'
@@ -21,7 +22,6 @@ import { conditionAt, type RecordCondition } from './conditions'
 import { namedApprovers, type FlowNode } from './flow'
 import { bodyFields, holdsPlaceholder, isPart } from './matching'
 import { conditionsOf } from './node-conditions'
-import { once } from '../core/read-once'
 
 type StaffKind = 'person' | 'position' | 'role' | 'department' | 'company'
 

@@ -1,3 +1,4 @@
+import { once } from '../../common/read-once'
 import { say, type Words } from '../../common/sentence'
 import { beginningOf } from '../company/beginnings'
 import { companyOf } from '../company/company'
@@ -10,7 +11,6 @@ import { piecesOf } from '../core/said'
 import type { Caller } from '../rights/forms'
 import { soon, withFormWords } from '../form-words/shown-fields'
 import { titlesIn } from '../form-words/titles'
-import { once } from '../core/read-once'
 import { withoutHidden } from './record-task'
 import { titleOf } from './runs'
 

@@ -1,4 +1,5 @@
 import { fieldPath } from '../../common/following-fields'
+import { onceFor } from '../../common/read-once'
 import type { FieldChoice } from '../../common/wire/form'
 import { companyOf } from '../company/company'
 import { columnFor, sectionsOf, type DataModel, type ModelField } from '../company/model'
@@ -102,17 +103,13 @@ function originsIn(db: Db, { code }: DataModel): (field: string, body: string) =
       sourcesIn(fields, (field) => inputs?.get(fieldPath(body, field)) ?? []),
     ]),
   )
-  /** Of each model that references read. */
-  const known = new Map<DataModel, CodesOf>()
+  const codesFrom = onceFor((lender: DataModel) => codesOf(db, lender, '', () => unknown))
   return (name, body) => {
     const { source } = sources.get(body)?.(name) ?? {}
     const rows = source && refers.get(source.refer.type.toLowerCase())
     const field = source && rows?.fields.get(columnFor(source, name) ?? '')
     if (!field) return unknown
     const { choices = [] } = field
-    if (!rows?.model) return { named: choices, meant: choices }
-    const codes = known.get(rows.model) ?? codesOf(db, rows.model, '', () => unknown)
-    known.set(rows.model, codes)
-    return codes(field)
+    return rows?.model ? codesFrom(rows.model)(field) : { named: choices, meant: choices }
   }
 }

@@ -1,5 +1,6 @@
 /** Where records name people and departments, and how these are called now. */
 import { fieldPath } from '../../common/following-fields'
+import { onceFor } from '../../common/read-once'
 import { companyOf } from '../company/company'
 import { columnFor, sectionsOf, tableOf, type DataModel, type ModelField } from '../company/model'
 import type { Db } from '../core/database'
@@ -37,12 +38,9 @@ export function columnsNaming(
 ): NamingColumn[] {
   const { macros, columns, own } = namings[kind]
   const inputs = allInputsOf(db, model)
-  const lent = new Map<DataModel, NamingColumn[]>()
-  function lentBy(lender: DataModel): NamingColumn[] {
-    const known = lent.get(lender) ?? columnsNaming(db, kind, lender, [...borrowers, model])
-    lent.set(lender, known)
-    return known.filter(({ table }) => table === tableOf(lender))
-  }
+  const lentBy = onceFor((lender: DataModel) =>
+    columnsNaming(db, kind, lender, [...borrowers, model]).filter(({ table }) => table === tableOf(lender)),
+  )
   /** The reference's column with the code, if the other one is a name. */
   function codeIn({ type }: NonNullable<ModelField['refer']>, column: string): string | undefined {
     if (columns.includes(`${type}.${column}`)) return column.replace('name', 'code')

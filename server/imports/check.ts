@@ -12,6 +12,7 @@ import { foldCase } from '../../common/fold-case'
 import { withinBounds, type InputLimits } from '../../common/input-limits'
 import { isPartOfDay, isTwoDates, keptDay, orderFinder } from '../../common/read-date'
 import { readNumber } from '../../common/read-number'
+import { onceFor } from '../../common/read-once'
 import { shownNumber, storedNumber } from '../../common/rounding'
 import { readWords, say, Sentence, typed, type Part, type Words } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
@@ -28,7 +29,7 @@ import { quoteName } from '../core/quote-name'
 import { findSource, readPage, selectionOf, type ListQuestion } from '../lists/selection'
 import { valueToClient, storedValue } from '../records/values'
 import type { Caller } from '../rights/forms'
-import { chosenIn, codeFinder, offeredIn, type FindCode } from './choices'
+import { chosenIn, codeFinder, offeredIn } from './choices'
 import { fieldsOfFiles, keysOf, linkField, type FilledField, type Importer, type ImportField } from './fields'
 import { givenRow, isEmptied, noteFilled } from './filled'
 import { leftEmpty, rowComputer } from './formulas'
@@ -439,13 +440,7 @@ function plainValue(field: ImportField, content: unknown): unknown {
   return date ? timeOf(keptDay(date, dateKind)) : text
 }
 
-const finders = new WeakMap<NonNullable<ModelField['choices']>, FindCode>()
-
-function finderOf(choices: NonNullable<ModelField['choices']>): FindCode {
-  const codeOf = finders.get(choices) ?? codeFinder(choices)
-  finders.set(choices, codeOf)
-  return codeOf
-}
+const finderOf = onceFor((choices: NonNullable<ModelField['choices']>) => codeFinder(choices))
 
 const isOffered = ({ name, offered }: ImportField, row: ImportRow): boolean =>
   !!offered && offeredIn(offered, String(row[name]), finderOf(offered)) !== undefined

@@ -1,3 +1,4 @@
+import { onceFor } from '../../common/read-once'
 import type { ModelField } from '../company/model'
 
 type Choices = NonNullable<ModelField['choices']>
@@ -55,15 +56,10 @@ export function offeredIn(choices: Choices, text: string, codeOf: FindCode): str
 
 const commas = /([,，、])/
 
-const longest = new WeakMap<Choices, number>()
-
 /** Of how many pieces between commas a name consists at most. */
-function longestOf(choices: Choices): number {
-  const known =
-    longest.get(choices) ?? choices.reduce((most, { name }) => Math.max(most, name.split(commas).length), 1)
-  longest.set(choices, known)
-  return known
-}
+const longestOf = onceFor((choices: Choices) =>
+  choices.reduce((most, { name }) => Math.max(most, name.split(commas).length), 1),
+)
 
 /** The texts of the choices that a value names. They may hold commas themselves: then the longest one counts. */
 export function chosenIn(

@@ -1,4 +1,5 @@
 import { foldCase } from '../../common/fold-case'
+import { onceFor } from '../../common/read-once'
 import { companyOf } from '../company/company'
 import type { Source } from '../company/source'
 import type { Fields } from '../company/where'
@@ -16,7 +17,7 @@ export function guestFields(db: Db, { name, fields }: Source): Fields {
   const open = [...formsOf(db).values()].filter(
     ({ rights, isSuspended }) => !isSuspended && mayUse(guest, rights),
   )
-  const words = new Set(open.flatMap((form) => [...namedBy(db, form)]))
+  const words = new Set(open.flatMap((form) => [...namedBy(form, db)]))
   const codes = open.flatMap(({ definitions }) =>
     definitions
       .filter(({ clistcode }) => clistcode?.toLowerCase() === name)
@@ -28,20 +29,14 @@ export function guestFields(db: Db, { name, fields }: Source): Fields {
   return new Map([...fields].filter(([field]) => isNamed(foldCase(field))))
 }
 
-const known = new WeakMap<Form, ReadonlySet<string>>()
-
 /** The words in a form's design, in the scripts of its data sets and what they call, and the names of its filters. */
-function namedBy(db: Db, form: Form): ReadonlySet<string> {
+const namedBy = onceFor((form: Form, db: Db): ReadonlySet<string> => {
   const scripts = form.definitions.map(({ cscript }) => cscript)
   const filters = form.dataSets.flatMap(({ DataType, Items }) =>
     DataType === 'filter' ? Object.keys(Object(Items) as object) : [],
   )
-  const words =
-    known.get(form) ??
-    withFunctions(companyOf(db).functions, wordsIn([designOf(db, form.id), scripts, filters]))
-  known.set(form, words)
-  return words
-}
+  return withFunctions(companyOf(db).functions, wordsIn([designOf(db, form.id), scripts, filters]))
+})
 
 function wordsIn(value: unknown): string[] {
   if (typeof value === 'string') return wordsOf(value)

@@ -1,5 +1,0 @@
-/** What is read when it is first asked for, and then known. */
-export function once<Value extends object>(read: () => Value): () => Value {
-  let value: Value | undefined
-  return () => (value ??= read())
-}
