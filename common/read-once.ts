@@ -4,14 +4,14 @@ export function once<Value extends object>(read: () => Value): () => Value {
   return () => (value ??= read())
 }
 
-/** The same of each thing that is asked about, for as long as that is there. */
-export function onceFor<Thing extends object, Value, More extends unknown[]>(
+/** The same of each thing or text that is asked about. What is known of a thing goes with it. */
+export function onceFor<Thing extends object | string, Value, More extends unknown[]>(
   read: (thing: Thing, ...more: More) => Value,
 ): (thing: Thing, ...more: More) => Value {
-  const known = new WeakMap<Thing, Value>()
+  const [things, texts] = [new WeakMap<object, Value>(), new Map<string, Value>()]
   return (thing, ...more) => {
-    const value = known.get(thing) ?? read(thing, ...more)
-    known.set(thing, value)
-    return value
+    const known = (typeof thing === 'string' ? texts : things) as Map<Thing, Value>
+    if (!known.has(thing)) known.set(thing, read(thing, ...more))
+    return known.get(thing) as Value
   }
 }

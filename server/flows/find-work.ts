@@ -1,3 +1,4 @@
+import { onceFor } from '../../common/read-once'
 import { hasWords, searchWords } from '../../common/search-words'
 import { Sentence, type Words } from '../../common/sentence'
 import type { Db } from '../core/database'
@@ -8,15 +9,12 @@ import { translationsOf } from '../core/translations'
 export function workFinder(db: Db, sought: string): (texts: readonly Words[]) => boolean {
   const words = searchWords(sought)
   const languages = db.list('select lang from languages')
-  const known = new Map<string, ReadonlyMap<string, string> | undefined>()
-  const translate = (text: string, lang: string) => {
-    if (!known.has(text)) known.set(text, translationsOf(db, [text]).get(text))
-    return known.get(text)?.get(lang) || text
-  }
+  const wordsFor = onceFor((text: string) => translationsOf(db, [text]).get(text))
   return (texts) =>
     hasWords(texts.join(' '), words) ||
     languages.some((lang) => {
-      const read = (text: Words) => (text instanceof Sentence ? text.in((own) => translate(own, lang)) : text)
+      const read = (text: Words) =>
+        text instanceof Sentence ? text.in((own) => wordsFor(own)?.get(lang) || own) : text
       return hasWords(texts.map(read).join(' '), words)
     })
 }

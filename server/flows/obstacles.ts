@@ -2,7 +2,7 @@ import { isOn } from '../../common/design'
 import { bodyOf } from '../../common/flow/approval'
 import { obstacleFault, obstacleTo, type Obstacle } from '../../common/flow/obstacles'
 import { fieldPath, followingFields, isAmong } from '../../common/following-fields'
-import { once } from '../../common/read-once'
+import { once, onceFor } from '../../common/read-once'
 import { say, type Sentence, type Words } from '../../common/sentence'
 import { companyOf } from '../company/company'
 import type { DataModel } from '../company/model'
@@ -24,12 +24,7 @@ export type FindObstacle = (right: FieldRight, editinfo: readonly FieldRight[]) 
 export function obstaclesIn(db: Db, model: DataModel, form?: string): FindObstacle {
   const inputs = once(() => inputsOf(db, model, form))
   const links = once(() => speakingForms(db, model.code, form).flatMap(({ uses }) => uses.links))
-  const followers = new Map<string, ReadonlySet<string>>()
-  function followersOf(path: string): ReadonlySet<string> {
-    const found = followers.get(path) ?? followingFields(links(), [path])
-    followers.set(path, found)
-    return found
-  }
+  const followersOf = onceFor((path: string) => followingFields(links(), [path]))
   return (right, editinfo) => {
     if (!isOn(right.Notnull)) return undefined
     const path = pathOf(right)
