@@ -9,7 +9,7 @@ import { getLang } from '@/lib/translation'
 import type { Row } from '@/components/host/host'
 import { newMoment } from '@/components/host/record/written'
 import { askOnce, findRow, type LookUp } from '@/components/host/refer'
-import type { CellFaults } from '../cell-faults'
+import { noFaults, type CellFaults } from '../cell-faults'
 import type { Grid } from '../grid'
 import { editorOf } from './editing'
 import type { Manner } from './writing'
@@ -54,19 +54,6 @@ export function manyCells(
   const moment = newMoment()
   const before = grid.openEditor?.typedText()
   const forms = new Map<GridColumn, ValueForm>()
-  const faults: CellFaults = {
-    unread: [],
-    twoDates: [],
-    unknown: [],
-    several: [],
-    limited: [],
-    rounded: [],
-    lastYear: [],
-    thisYear: [],
-    refused: [],
-    replaced: [],
-    closed: [],
-  }
   const ask = askOnce(findRow)
   const told = new Set<string>()
   const settled = new WeakMap<Row, { column: GridColumn; how: Settled }[]>()
@@ -94,7 +81,7 @@ export function manyCells(
 
   return {
     formOf: formFor,
-    faults,
+    faults: noFaults(),
     moment,
     isTypedInto(row, field) {
       const typed = editorOf(grid, row, field)?.typedText()
