@@ -73,7 +73,10 @@ export interface FormMembers
     BatchImport {}
 
 /** What the host itself does not bring, its scripts find in the library: the prototype of every host. */
-type ScriptLibrary = Omit<Library, 'pop' | 'getLoginInfo' | 'loadUserDefDataAnsyc' | 'getTimer' | 'showPanel'>
+export type ScriptLibrary = Omit<
+  Library,
+  'pop' | 'getLoginInfo' | 'loadUserDefDataAnsyc' | 'getTimer' | 'showPanel'
+>
 
 /**
  * One feature: the members that it gives a host, and those of other features that it needs. It runs in the host's

@@ -1,8 +1,8 @@
-import { computed, reactive, ref, watch, type ComputedRef } from 'vue'
+import { computed, reactive, ref, watch } from 'vue'
 import { isOn, type ControlDescriptor, type GridColumn } from '@common/design'
-import { library, type Library } from '@/lib/scripts/library'
+import { library } from '@/lib/scripts/library'
 import { decode, encode } from '@/lib/encoding'
-import { sourceOf, type Host, type RowSource } from '@/components/host'
+import { sourceOf, type Host, type Provided, type RowSource, type ScriptLibrary } from '@/components/host'
 import { isColumnShown } from '@/components/host/bodies'
 import { leaveRows } from '@/components/host/list-page'
 import { keptFilter } from '@/components/host/list-query'
@@ -84,18 +84,9 @@ interface Searching {
 
 /** A control that filters a list, as its script knows it. */
 export interface ListFilter
-  extends
-    FilterState,
-    Searching,
-    Conditions,
-    Solutions,
-    References,
-    Omit<Library, 'pop' | 'getLoginInfo' | 'loadUserDefDataAnsyc' | 'getTimer' | 'showPanel'> {}
+  extends FilterState, Searching, Conditions, Solutions, References, ScriptLibrary {}
 
-export type FilterFeature<Members> = (
-  filter: ListFilter,
-  variant: FilterVariant,
-) => { [Name in keyof Members]: Members[Name] | ComputedRef<Members[Name]> }
+export type FilterFeature<Members> = (filter: ListFilter, variant: FilterVariant) => Provided<Members>
 
 /** Made by the component that shows it, in whose scope it lives. */
 export function createListFilter(form: Host, props: FilterProps, variant: FilterVariant): ListFilter {

@@ -42,10 +42,10 @@ import { tree } from './features/tree'
 import { undoing } from './features/undo'
 import { view } from './features/view'
 import { writing } from './features/writing'
-import type { Grid, GridFeature, GridProps, GridState } from './grid'
+import type { Grid, GridProps, GridState } from './grid'
 
 /** In the order in which they are made: a feature's first look at the others meets the ones before it. */
-const features: readonly GridFeature<object>[] = [
+export const features = [
   view,
   pivot,
   tree,
@@ -79,10 +79,9 @@ const features: readonly GridFeature<object>[] = [
   columnSettings,
   fieldRenaming,
   actions,
-  scriptNames,
   eventScripts,
   modelChoices,
-]
+] as const
 
 /** Makes a grid for the component that shows it; it lives as long as that component's scope. */
 export function createGrid(props: GridProps, host: Host | null, part: Host | null = null): Grid {
@@ -114,6 +113,6 @@ export function createGrid(props: GridProps, host: Host | null, part: Host | nul
       sizeWord((grid.isPhone ? grid.config.size1 : undefined) ?? grid.config.size ?? 'medium'),
     ),
   })
-  for (const feature of features) Object.assign(start, feature(grid))
+  for (const feature of [...features, scriptNames]) Object.assign(start, feature(grid))
   return grid
 }

@@ -1,44 +1,10 @@
-import type { ComputedRef } from 'vue'
 import type { GridColumn, TableDescriptor } from '@common/design'
-import type { Library } from '@/lib/scripts/library'
-import type { Host, Row, RowSource } from '@/components/host/host'
+import type { Host, Provided, Row, RowSource, ScriptLibrary } from '@/components/host/host'
 import type { Pending } from '@/components/host/pending'
 import type { GridHandle } from '@/components/host/registries'
-import type { Actions } from './features/actions'
-import type { BatchEditing } from './features/batch-edit'
-import type { CellBlocks } from './features/cell-block'
-import type { ColumnSettings } from './features/column-settings'
-import type { Columns } from './features/columns'
-import type { Display } from './features/display'
-import type { Editing } from './features/editing'
-import type { Exporting } from './features/exporting'
-import type { Files } from './features/files'
-import type { FillDown } from './features/fill-down'
-import type { EventScripts } from './features/scripts'
-import type { Formulas } from './features/formulas'
-import type { Groups } from './features/groups'
-import type { Layouts } from './features/layouts'
-import type { LookUps } from './features/look-ups'
-import type { GridRows } from './features/rows'
-import type { ModelChoices } from './features/model-choices'
-import type { FieldRenaming, ModelField } from './features/model-fields'
-import type { Paging } from './features/paging'
-import type { Pivot } from './features/pivot'
-import type { PastedCells } from './features/paste-cells'
-import type { PastedRows } from './features/paste-rows'
-import type { Permissions } from './features/permissions'
-import type { CellReferences } from './features/references'
-import type { Report } from './features/report'
-import type { RowCommands } from './features/row-commands'
-import type { RowDetail } from './features/row-detail'
+import type { features } from './create-grid'
+import type { ModelField } from './features/model-fields'
 import type { ScriptNames } from './features/script-names'
-import type { Selecting } from './features/selection'
-import type { Sorting } from './features/sorting'
-import type { Sums } from './features/sums'
-import type { Tree } from './features/tree'
-import type { Undoing } from './features/undo'
-import type { View } from './features/view'
-import type { Writing } from './features/writing'
 
 /** What a host does with the rows of its record. */
 export type RowKeeper = Pick<Host, 'addRow' | 'copyRow' | 'delRow'>
@@ -103,41 +69,8 @@ export interface GridMembers
   extends
     Omit<GridHandle, 'beforrefer1' | 'afteraddrow1' | 'cellvaluechanged' | 'editedCell' | 'openEditor'>,
     GridState,
-    EventScripts,
-    Columns,
-    Formulas,
-    Layouts,
-    ColumnSettings,
-    ModelChoices,
-    GridRows,
-    Sorting,
-    Pivot,
-    Groups,
-    Tree,
-    Paging,
-    PastedRows,
-    PastedCells,
-    FillDown,
-    BatchEditing,
-    Exporting,
-    Report,
-    FieldRenaming,
-    Display,
-    Sums,
-    Selecting,
-    Permissions,
-    Editing,
-    CellBlocks,
-    Undoing,
-    Writing,
-    CellReferences,
-    LookUps,
-    RowCommands,
-    Actions,
-    RowDetail,
-    Files,
-    View,
-    Omit<Library, 'pop' | 'getLoginInfo' | 'loadUserDefDataAnsyc' | 'getTimer' | 'showPanel'> {}
+    MembersOf<typeof features>,
+    ScriptLibrary {}
 
 export interface GridState {
   /** Cells and scripts find their grid by this mark. */
@@ -166,6 +99,9 @@ export interface GridState {
 }
 
 /** One feature: the members that it gives a grid. Other members are called through `grid`: scripts may replace them. */
-export type GridFeature<Members> = (grid: Grid) => {
-  [Name in keyof Members]: Members[Name] | ComputedRef<Members[Name]>
-}
+export type GridFeature<Members> = (grid: Grid) => Provided<Members>
+
+/** All that a list of features gives. */
+type MembersOf<Features> = Features extends readonly [GridFeature<infer Members>, ...infer Others]
+  ? Members & MembersOf<Others>
+  : unknown

@@ -1,11 +1,11 @@
-import { computed, watch, type ComputedRef } from 'vue'
+import { computed, watch } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn, walkControls } from '@common/design'
 import { printName } from '@common/condition/print'
 import { textOf } from '@/lib/format/text'
 import { alertBox, toast } from '@/lib/messages'
 import { tellMistyped } from '@/lib/typing'
-import type { Host } from '@/components/host'
+import type { Host, Provided } from '@/components/host'
 import { openersFilter } from '@/components/host/load/first-lists'
 import type { ListOptions } from '@/components/host/lists'
 import {
@@ -111,7 +111,7 @@ export function createFilterPanel(form: Host, props: FilterProps): FilterPanel {
     cvalue: filter.ismobile ? filter.filterText : '',
   })
 
-  const panel: { [Name in keyof Panel]: Panel[Name] | ComputedRef<Panel[Name]> } = {
+  const panel: Provided<Panel> = {
     quickcols: computed(() =>
       filter.gridcols.filter((column) => config.laytype !== 'col' || filter.isColumnShown(column)),
     ),
