@@ -25,6 +25,7 @@ import type { FieldChoice } from '../../common/wire/form'
 import type { DrawnAs } from '../company/model'
 import { fieldLinks } from './field-links'
 import { withFunctions, wordsOf } from './named-words'
+import { linkedForms, scriptedForms } from './opened-forms'
 
 /** What others want to know of a design: worked out once for each save, since designs are long. */
 export interface DesignUses {
@@ -45,6 +46,8 @@ export interface DesignUses {
   uploadFields: ReadonlySet<string>
   /** Fields that it shows as pictures or files, in small letters, and whatever its code names: that may show them, too. */
   drawn: ReadonlySet<string>
+  /** The ids of the forms that it opens, as far as its settings and scripts write them out. */
+  opened: ReadonlySet<string>
   /** What references bring into its fields. */
   references: Omit<DesignReference, 'isChecked'>[]
   /** Office documents that the form edits. */
@@ -166,6 +169,7 @@ export function usesOf(
       inputs.flatMap((input) => (input.field && fieldOf(input).holds === 'file' ? [input.field] : [])),
     ),
     drawn: withFunctions(publicFunctions ?? [], drawnIn([list, settings])),
+    opened: new Set([...linkedForms(list), ...scriptedForms([list, settings])]),
     references: [...partsOf(list)].flatMap(({ refertype, referfield, retfield }) =>
       isBlank(refertype) ? [] : [{ type: textIn(refertype), from: textIn(referfield), to: textIn(retfield) }],
     ),
@@ -191,8 +195,6 @@ function* partsOf(value: unknown): Generator<Record<string, unknown>> {
 const pictureTypes = new Set<unknown>(['image', 'carousel', 'data-img'])
 /** Scripts, templates and addresses. A mere name has none of these. */
 const code = /[.(<{[/]/
-/** It names a model, which may be called like a form that the page doesn't open. */
-const following = /\bfollowRecords\([^)]*\)/g
 
 function* drawnIn(design: unknown): Generator<string> {
   for (const part of partsOf(design)) {
@@ -202,8 +204,7 @@ function* drawnIn(design: unknown): Generator<string> {
     for (const name of isPicture ? [field, column, src] : [])
       if (typeof name === 'string') yield foldCase(name)
     for (const [key, text] of Object.entries(part))
-      if (key !== 'title' && typeof text === 'string' && code.test(text))
-        yield* wordsOf(text.replace(following, ''))
+      if (key !== 'title' && typeof text === 'string' && code.test(text)) yield* wordsOf(text)
   }
 }
 

@@ -99,12 +99,18 @@ test('a choice has the name of the form in which its record is open, or in which
     expect(built).toMatchObject({ result1: { caddress } })
   }
 
-  const rows = { type: 'table', name: 't', rowdblclick: "this.form.showDialog({ id: 'purchase' })" }
+  // The window and the model may be called like other forms.
+  const rowdblclick = "this.form.showDialog({ id: 'leave', name: 'purchase' })"
+  const rows = { type: 'table', name: 't', rowdblclick }
+  const settings = { aftervoucherinit: "this.followRecords('order_list', 'order')" }
   const datasets = [{ kind: 'datalist', code: 'rows', list: 'order_list' }]
-  const page = { title: 'purchases', datasets, design: { form: {}, list: [rows] } }
+  const page = { title: 'purchases', datasets, design: { form: settings, list: [rows] } }
   storeFormFile(server.db, 'purchases', page as unknown as FormFile)
   const { result } = await ask<{ result: string }>('sysrun_formdata', { formid: 'purchases' })
   expect(result).toContain('"caddress":[{"code":"1","name":"办公用品"},{"code":"2","name":"设备"}]')
+  expect(await printed('leave', '2', { page: 'purchases' })).toBe('设备')
+  // Its list goes on showing what was entered there.
+  form('purchase', written('办公用品', '设备'), { stopuse: 1 })
   expect(await printed('leave', '2', { page: 'purchases' })).toBe('设备')
 })
 

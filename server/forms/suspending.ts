@@ -1,9 +1,8 @@
-import { parseRecord } from '../../common/record-text'
 import { say, type Sentence } from '../../common/sentence'
 import { companyOf } from '../company/company'
 import type { Db } from '../core/database'
 import { linksIn, namedForm, pageOf } from '../frame/menu-pages'
-import { openedForms } from './opened-forms'
+import { formsOf } from '../rights/stored-forms'
 
 /** What a form takes with it that is suspended, for its designer: who waits for it, and what still leads there. */
 export function lostWith(db: Db, form: string): Sentence[] {
@@ -22,17 +21,11 @@ function placesOpening(db: Db, form: string): Sentence[] {
   const menus = linksIn(companyOf(db))
     .filter(({ address }) => namedForm(pageOf(db, address))?.name === form)
     .map(({ name }) => name)
-  const naming = db.all<{ id: string; title: string; design: string }>(
-    'select id, title, design from forms where id <> ?1 and suspended = 0 and instr(design, ?1) order by rowid',
-    form,
+  const pages = [...formsOf(db).values()].filter(
+    ({ id, isSuspended, uses }) => id !== form && !isSuspended && uses.opened.has(form),
   )
-  /** In scripts: "showDialog({ id: 'order' })", "#/show?formid=order". */
-  const opens = (design: string) =>
-    [...design.matchAll(/(?:\bid\s*:\s*\\?["'`]|\bformid=)([\w-]+)/g)].some(([, id]) => id === form)
   return [
     ...[...new Set(menus)].map((name) => say`菜单“${name}”`),
-    ...naming
-      .filter(({ design }) => opens(design) || openedForms(parseRecord(design)).includes(form))
-      .map(({ title }) => say`窗体“${title}”`),
+    ...pages.map(({ title }) => say`窗体“${title}”`),
   ]
 }

@@ -96,15 +96,19 @@ function inUseFirst(forms: Form[]): Form[] {
 
 /**
  * The forms that speak for a model's records, with their words, rules and formulas: the one in which somebody asks, or in
- * which a page such as a list opens them, else those in use. Nobody's data follows a suspended form while there is another.
+ * which a page such as a list opens them, else those in use. Nobody else's data follows a suspended form while there is
+ * another.
  */
 export function speakingForms(db: Db, code: string, asking = ''): Form[] {
   const forms = formsWithModel(db, code)
   const page = formsOf(db).get(asking)
   if (page && forms.includes(page)) return [page]
   const inUse = inUseFirst(forms)
-  const opened = inUse.filter(({ id }) => wordsOf(id).every((word) => page?.uses.drawn.has(word)))
-  return opened.length === 1 ? opened : inUse
+  const opened = inUseFirst(forms.filter(({ id }) => page?.uses.opened.has(id)))
+  // Where a script finds out which one to open, those count that it names.
+  const named = inUse.filter(({ id }) => wordsOf(id).every((word) => page?.uses.drawn.has(word)))
+  const [form, ...others] = opened.length ? opened : named
+  return form && !others.length ? [form] : inUse
 }
 
 const openingForms = (code: string, caller: Caller, key = ''): Form[] =>

@@ -1,0 +1,24 @@
+import { isOn, type ControlDescriptor } from '../../common/design'
+import { fieldOf } from '../../common/fields/field'
+
+/** The ids of the forms that links and references open, wherever in a design they stand. */
+export function linkedForms(part: unknown): string[] {
+  if (typeof part !== 'object' || part === null) return []
+  const { islink, linkformid } = part as Record<string, unknown>
+  const { holds, settings } = fieldOf(part as ControlDescriptor)
+  const isReference = holds === 'reference' && isOn(settings.autorefer)
+  const own = [isOn(islink) && linkformid, isReference && settings.referformid]
+  return [
+    ...own.filter((id): id is string => typeof id === 'string' && id !== ''),
+    ...Object.values(part).flatMap(linkedForms),
+  ]
+}
+
+/** "showDialog({ id: 'order', name: 'order' })", whose name is the form, and "#/show?formid=order" */
+const opening = /(?:\bname["']?\s*:\s*["'`]|\bformid=)([\w-]+)/g
+
+/** Those that scripts open by their ids. */
+export function scriptedForms(part: unknown): string[] {
+  if (typeof part === 'string') return [...part.matchAll(opening)].flatMap(([, id]) => id ?? [])
+  return typeof part === 'object' && part !== null ? Object.values(part).flatMap(scriptedForms) : []
+}
