@@ -6,13 +6,19 @@ import { faultIn } from '../../common/fault'
 import { personFields } from '../../common/flow/approval'
 import type { ConditionPlace } from '../../common/flow/condition-places'
 import { bodyOfLine, constantOf, type ConditionRow } from '../../common/flow/conditions'
-import { say, type Sentence } from '../../common/sentence'
+import { say, typed, type Sentence } from '../../common/sentence'
 import type { DataModel } from '../company/model'
-import type { Lookups } from '../core/lookups'
-import { refuse } from '../core/operation'
-import { departmentValues, personValues, valuesOfModel, type ValuesOf } from '../form-words/held-values'
+import { rememberedLookups, type Lookups } from '../core/lookups'
+import { isRecordList, refuse } from '../core/operation'
+import {
+  departmentValues,
+  personValues,
+  valuesOfModel,
+  type HeldValues,
+  type ValuesOf,
+} from '../form-words/held-values'
 import { noSuchPart, noSuchValue } from '../form-words/never-held'
-import { holdsPart, storedConstant } from '../form-words/stored-constant'
+import { holdsPart, namesOf, storedConstant } from '../form-words/stored-constant'
 import type { Caller } from '../rights/forms'
 import { readFlowCondition } from './conditions'
 import { nodeName, type Flow } from './flow'
@@ -23,6 +29,8 @@ import { conditionsOf } from './node-conditions'
 interface Subject {
   valuesOf: ValuesOf
   titleOf: (body: string, field: string) => string
+  /** What is published anew calls choices as forms do. Flows in use go on with the names that they have. */
+  isNew?: boolean
 }
 
 type Settings = Record<string, unknown>
@@ -32,7 +40,7 @@ type Settings = Record<string, unknown>
  * never hold is refused, since the record would pass with nobody asked.
  */
 export function readCaptions(caller: Caller, flow: Flow, model: DataModel, lookups: Lookups): Flow {
-  for (const fault of captionFaults(caller, flow, model, lookups)) refuse(fault)
+  for (const fault of captionFaults(caller, flow, model, lookups, true)) refuse(fault)
   return flow
 }
 
@@ -42,8 +50,10 @@ export function* captionFaults(
   flow: Flow,
   model: DataModel,
   lookups: Lookups,
+  isNew = false,
 ): Generator<Sentence> {
   const record: Subject = {
+    isNew,
     valuesOf: valuesOfModel(caller, model),
     titleOf: (body, field) => bodyFields(model, body)?.get(field)?.title ?? field,
   }
@@ -54,6 +64,36 @@ export function* captionFaults(
         yield say`审批流程“${model.title}”：${say`${say`节点“${nodeName(node)}”`}的${title}无效：${fault}`}`
     }
   }
+}
+
+/** A flow as its designer reads it: its conditions keep the names that values had when it was drawn. */
+export function withPresentNames(caller: Caller, graph: string, model: DataModel): string {
+  const flow = JSON.parse(graph) as Flow
+  const lookups = rememberedLookups(caller.db)
+  const valuesOf = valuesOfModel(caller, model)
+  for (const node of flow.nodeList) {
+    for (const [, owner, place, isRecord] of conditionsOf(node, {
+      record: true,
+      people: false,
+      departments: false,
+    })) {
+      const rows: unknown = owner[place.rows]
+      if (isRecord && isRecordList(rows))
+        owner[place.rows] = rows.map((row: ConditionRow) => {
+          const held = valuesOf(bodyOfLine(row), row.field ?? '')
+          return held && row.valuename ? { ...row, valuename: presentName(lookups, held, row) } : row
+        })
+    }
+  }
+  return JSON.stringify(flow)
+}
+
+function presentName(db: Lookups, held: HeldValues, { value, valuename = '' }: ConditionRow): string {
+  const names = String(value)
+    .split(',')
+    .map((code) => namesOf(db, held, code))
+  const isKnown = valuename.split(/[,、]/).every((name) => names.flat().includes(name))
+  return isKnown || names.some(([name]) => !name) ? valuename : names.map(([name]) => name).join()
 }
 
 const titleOfPerson = (_: string, field: string) =>
@@ -113,8 +153,16 @@ function storedValue(db: Lookups, { body, field, value }: Constant, subject: Sub
   const held = subject.valuesOf(body, field)
   if (!held || !value.trim() || holdsPlaceholder(value)) return value
   const stored = storedConstant(db, held, value)
+  const title = subject.titleOf(body, field)
+  if (subject.isNew && stored !== value) checkNames(held, title, value)
   if (stored !== undefined || !held.isClosed) return stored ?? value
-  return refuse(noSuchValue(db, held, subject.titleOf(body, field), value))
+  return refuse(noSuchValue(db, held, title, value))
+}
+
+function checkNames({ former = [] }: HeldValues, title: string, value: string): void {
+  for (const { name, now } of former)
+    if ([value, ...value.split(',')].includes(name))
+      refuse(say`“${title}”的“${typed(name)}”在表单中叫“${now}”`)
 }
 
 /** Refuses a part of a text that is in none of those that the field can hold. */

@@ -19,7 +19,7 @@ import { tableOf, type DataModel, type ModelBody, type ModelField } from '../com
 import { holdsIn } from '../company/patterns'
 import { findModel } from '../company/company'
 import { readHead, setState } from '../records/store'
-import { readCaptions } from './captions'
+import { readCaptions, withPresentNames } from './captions'
 import { checkFlow, checkSize, doubtsAbout } from './check'
 import { agree, agreeAll, start } from './engine'
 import { readFlow, sentGraph, type Flow } from './flow'
@@ -215,7 +215,8 @@ export const definitionOperations = [
       if (!model.flow) refuse(say`${model.title}不经过审批流程`)
       const draft = mayUse(user, 'designer') ? draftOf(db, voucherno) : undefined
       const stamp = stampOf(db, draftRow(voucherno))
-      const cflowdata = draft ?? publishedOf(db, voucherno) ?? refuse('', { stamp })
+      const stored = draft ?? publishedOf(db, voucherno) ?? refuse('', { stamp })
+      const cflowdata = withPresentNames({ db, user }, stored, model)
       const stops = mayUse(user, 'designer') ? stopsOf({ db, user }, model) : []
       const said = stops.length ? say`正在使用的流程有误，请修改后发布：${oneAfterAnother(stops)}` : ''
       return reply({ result: { cflowdata }, stamp, inuse: inUse(db, voucherno), ...noticeOf(said) })

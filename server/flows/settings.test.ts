@@ -6,6 +6,7 @@ import { afterAll, beforeEach, expect, it, onTestFinished } from 'vitest'
 import type { ControlDescriptor } from '../../common/design'
 import type { ApproverEntry, FlowInUse, NodeKind, NodeSettings } from '../../common/flow/approval'
 import type { ConditionRow } from '../../common/flow/conditions'
+import type { FieldChoice } from '../../common/wire/form'
 import { companyOf, findModel, type DocumentTemplate } from '../company/company'
 import { sendMessage } from '../core/messages'
 import { demoCompany } from '../demo'
@@ -446,21 +447,35 @@ it('whoever gives a choice another value reads that the approval goes on asking 
   expect(await opened('sunyue')).not.toHaveProperty('notice', expect.stringContaining(told))
 })
 
-it('a condition may name a choice that a form has added to those of the model', async () => {
+/** From now on the form of requests has other choices for their kind. */
+function changeKinds(change: (choices: readonly FieldChoice[]) => FieldChoice[]): void {
   const forms = formsOf(db)
   const form = forms.get('request')
   if (!form) throw new Error('The form is missing')
   onTestFinished(() => void forms.set(form.id, form))
   const inputs = form.uses.inputs.map((input) =>
-    input.field === 'ctypecode'
-      ? { ...input, choices: [...(input.choices ?? []), { code: 'lease', name: '租赁' }] }
-      : input,
+    input.field === 'ctypecode' ? { ...input, choices: change(input.choices ?? []) } : input,
   )
   forms.set(form.id, { ...form, uses: { ...form.uses, inputs } })
+}
+
+it('a condition may name a choice that a form has added to those of the model', async () => {
+  changeKinds((choices) => [...choices, { code: 'lease', name: '租赁' }])
   expect(await publish(flowOf({ incond: "ctypecode = '租赁'" }))).toBe('')
   expect(await publish(flowOf({ incond: "ctypecode = '租借'" }))).toMatch(
     /可以是：补充库存、办公自用、项目专用、租赁$/,
   )
+})
+
+it('a condition calls a choice as forms do, and a flow in use goes on after another name', async () => {
+  const named = flowOf({ incondguide: 'guide', arrincond: [row('ctypecode', "='*'", '补充库存')] })
+  expect(await publish(named)).toBe('')
+  changeKinds((choices) => choices.map((one) => (one.code === 'stock' ? { ...one, name: '进货' } : one)))
+  const { result } = await call('sheji', 'sysrun_getflowdata', { voucherno: 'request', flowview: '0' })
+  expect(JSON.stringify(result)).toContain('进货')
+  expect(await publish(named)).toContain('“申请类型”的“补充库存”在表单中叫“进货”')
+  await commit()
+  expect(asked()).toEqual(['huangbo'])
 })
 
 const api = (path: string): Node => ({

@@ -14,10 +14,16 @@ export interface FieldCodes {
   named: FieldChoice[]
   /** For whoever writes: the code of each name that somebody has for one. Older files and conditions know these. */
   meant: FieldChoice[]
+  /** Those among them that no form uses any more, with what they are called there now. */
+  former: FormerChoice[]
   /** What can be chosen today, or comes with a reference. */
   offered: FieldChoice[]
   /** Whether people choose there, though some forms may take words of their own, too. */
   isChosen: boolean
+}
+
+export interface FormerChoice extends FieldChoice {
+  now: string[]
 }
 
 export type CodesOf = (field: Pick<ModelField, 'name' | 'type' | 'choices'>, body?: string) => FieldCodes
@@ -74,16 +80,20 @@ export function codesOf(db: Db, model: DataModel, form?: string, originOf = orig
     const origin = isOwn ? unknown : originOf(name, body)
     const said = [written, choices, ...others]
     const named = new Map(settled('code', [...said, origin.named]).map((choice) => [choice.code, choice]))
-    // Whoever else calls a code of this form otherwise means something else by it.
-    const isAnother = (choice: FieldChoice) =>
-      form && !isAmong(written)(choice) && written.some(({ code }) => code === choice.code)
+    const meant = settled('name', [...said, origin.meant])
+    const former = meant.flatMap((choice) => {
+      const now = written.filter(({ code }) => code === choice.code).map(({ name }) => name)
+      return now.length && !now.includes(choice.name) ? { ...choice, now: [...new Set(now)] } : []
+    })
     const isListed = inputs.length > 0 && inputs.every((input) => input.isListed)
     const taken = [written, isListed ? [] : choices, origin.named].flat()
     return {
       inputs,
       // An empty field has no name.
       named: [...named.values()].filter(({ code }) => code),
-      meant: settled('name', [...said, origin.meant]).filter((choice) => !isAnother(choice)),
+      // Whoever else calls a code of the asking form otherwise means something else by it.
+      meant: form ? meant.filter((choice) => !isAmong(former)(choice)) : meant,
+      former,
       offered: [...new Map(taken.map((one) => [one.code, named.get(one.code) ?? one])).values()],
       isChosen:
         choices.length > 0 ||

@@ -11,7 +11,7 @@ import type { Source } from '../company/source'
 import { columnOf, findField, holdsText } from '../company/where'
 import type { Sql } from '../core/database'
 import type { Caller } from '../rights/forms'
-import { codesOf } from './codes'
+import { codesOf, type FormerChoice } from './codes'
 import { inputsOf, sourcesIn, takesOthers, type FieldInput } from './field-inputs'
 import { offeredSource } from './queried-choices'
 
@@ -29,6 +29,8 @@ export interface HeldValues {
   isClosed: boolean
   /** Records hold several of them, joined by "," in any order. */
   isMany?: boolean
+  /** Names that stored conditions may know, and new ones don't take. */
+  former?: readonly FormerChoice[]
 }
 
 /** By body, which is empty for the head, and field, in any case. Nothing where any text, number or date may stand. */
@@ -67,13 +69,13 @@ export function valuesOfModel(caller: Caller, model: DataModel): ValuesOf {
 
     const inputsAt = (other: string) => inputs().get(fieldPath(body, other)) ?? []
     const own = inputsAt(name)
-    const { named, meant, isChosen } = codes()(field, body)
+    const { named, meant, former, isChosen } = codes()(field, body)
     if (meant.length) {
       const names = new Map(named.map((choice) => [choice.code, choice.name]))
       const others = meant.flatMap(({ code, name }) =>
         names.get(code) === name ? [] : { code, name: names.get(code) ?? name, other: name },
       )
-      return listed([...named, ...others], isChosen && !takesOthers(own))
+      return { ...listed([...named, ...others], isChosen && !takesOthers(own)), former }
     }
     if (!holdsText(field)) return undefined
 

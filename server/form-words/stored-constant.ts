@@ -54,6 +54,17 @@ export function codeMeant(
 export const holdsValue = (db: Lookups, held: HeldValues, value: string): boolean =>
   storedConstants(db, held, value).length > 0
 
+/** What people call a code today: forms may differ. */
+export const namesOf = (db: Lookups, { rows, former = [] }: HeldValues, code: string): string[] =>
+  db
+    .all<{ name: string }>(
+      `select distinct name from ${rows.text} where code || '' = ?`,
+      ...rows.values,
+      code,
+    )
+    .map(({ name }) => name)
+    .filter((name) => !former.some((choice) => choice.name === name))
+
 /** Whoever picks a choice to look for reads its name, while its code goes into the pattern. */
 function named(db: Lookups, { rows }: HeldValues, code: string): string {
   const name = db.value(
