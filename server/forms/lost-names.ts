@@ -1,8 +1,10 @@
 import { say, typed, type Sentence } from '../../common/sentence'
+import { companyOf } from '../company/company'
 import { tableOf, type DataModel } from '../company/model'
 import type { Db } from '../core/database'
 import { quoteName } from '../core/quote-name'
-import { codesOf } from '../form-words/codes'
+import { codesOf, type CodesOf } from '../form-words/codes'
+import { formsOf } from '../rights/stored-forms'
 
 /** By field, what lists call the codes in it. */
 type Names = ReadonlyMap<string, ReadonlyMap<string, string>>
@@ -17,25 +19,39 @@ export function namesInLists(db: Db, model: DataModel): Names {
   )
 }
 
+/** What each page with a list of these records calls codes: the same as the form that it opens. */
+function codesInLists(db: Db, model: DataModel): CodesOf[] {
+  const { lists } = companyOf(db)
+  return [...formsOf(db).values()]
+    .filter((page) => page.lists.some((list) => lists.get(list)?.model === model))
+    .map(({ id }) => codesOf(db, model, id))
+}
+
 /**
  * For whoever has changed a form: codes that had names in lists before, and have none since. And choices that new records keep
  * by another code than the one that flows, rules and queries ask for.
  */
 export function lostNames(db: Db, model: DataModel, before: Names): Sentence[] {
   const codes = codesOf(db, model)
+  const inLists = codesInLists(db, model)
   return model.fields.flatMap((field) => {
     const { name, title } = field
-    const { inputs, named, meant } = codes(field)
+    const { inputs, named } = codes(field)
     if (inputs.some(({ choiceRows }) => choiceRows)) return []
     const known = [...(before.get(name) ?? [])]
     const isNamed = (code: string) => named.some((one) => one.code === code)
-    const lost = known.filter(([code]) => !isNamed(code))
+    const isListed = (code: string) =>
+      inLists.every((list) => list(field).named.some((one) => one.code === code))
+    const lost = known.filter(([code]) => !isNamed(code) && !isListed(code))
     const recoded = named.flatMap((choice) => {
       const former = known.filter(([, old]) => old === choice.name)
       const isUsed = former.some(([code]) => isNamed(code)) || countWith(db, model, name, former)
       return isUsed && !known.some(([code]) => code === choice.code) ? { ...choice, former } : []
     })
-    const namesOf = (code: string) => meant.flatMap((choice) => (choice.code === code ? choice.name : []))
+    const choices = inputs.flatMap((input) => input.choices ?? [])
+    const namesOf = (code: string) => [
+      ...new Set(choices.flatMap((choice) => (choice.code === code ? choice.name : []))),
+    ]
     const unclear = lost.filter(([code]) => namesOf(code).length)
     const former = lost.filter(([code]) => !namesOf(code).length)
     const count = countWith(db, model, name, former)
