@@ -109,6 +109,9 @@ test('a choice has the name of the form in which its record is open, or in which
   const { result } = await ask<{ result: string }>('sysrun_formdata', { formid: 'purchases' })
   expect(result).toContain('"caddress":[{"code":"1","name":"办公用品"},{"code":"2","name":"设备"}]')
   expect(await printed('leave', '2', { page: 'purchases' })).toBe('设备')
+  expect(await sheet('leave', '2', { page: 'purchases' })).toMatch(/<h1[^>]*>purchase</)
+  const exported = { typeid: 'order_list', formid: 'purchases', selfields: 'ccode', export: '1' }
+  expect(await ask('sysrun_getvolistdata', exported)).toMatchObject({ fname: 'purchases' })
   // Its list goes on showing what was entered there.
   form('purchase', written('办公用品', '设备'), { stopuse: 1 })
   expect(await printed('leave', '2', { page: 'purchases' })).toBe('设备')

@@ -2,7 +2,9 @@ import { randomUUID } from 'node:crypto'
 import type { ShownField } from '../../common/shown-fields'
 import type { PageRows } from '../../common/wire/print'
 import type { ModelField } from '../company/model'
+import type { Source } from '../company/source'
 import { readCondition } from '../company/where'
+import type { Db } from '../core/database'
 import { dayOf } from '../core/dates'
 import { count, decodeField, filterValues, rowsRequestLimit, sortEntries } from '../core/fields'
 import { flag, longText, operation, record, refuse, reply, required, text } from '../core/operation'
@@ -11,6 +13,7 @@ import { withSummaries } from '../flows/work-items'
 import { withEntries } from '../form-words/field-inputs'
 import { allowedList, refuseFormerNames } from '../rights/forms'
 import { guestFields } from '../rights/guest-fields'
+import { formsOf } from '../rights/stored-forms'
 import {
   namedFields,
   findSource,
@@ -38,6 +41,13 @@ export interface SeenList {
   page?: PageRows & { shown: readonly ShownField[]; size: number }
   /** When it was asked for. */
   time: number
+}
+
+/** Exports and prints are called like their page, where that is about the list alone: a list may have several pages. */
+function titledAs(source: Source, db: Db, formid: string): Source {
+  const { title = '', lists = [], definitions = [] } = formsOf(db).get(formid) ?? {}
+  const isAlone = definitions.length === 1 && lists.includes(source.name)
+  return isAlone && title ? { ...source, title } : source
 }
 
 /** By the grid's own key, or by the one that an export was given. */
@@ -97,7 +107,7 @@ export const listOperations = [
         context.db,
         await withSummaries(findSource('lists', asked.typeid, context), context),
       )
-      const source = withWords(found, asked.columnwords)
+      const source = withWords(titledAs(found, context.db, asked.formid), asked.columnwords)
       refuseLostFilters(context.db, source, asked.filtervalues)
       const filters = { ...plainFilters(rest), ...asked.filtervalues }
       refuseFormerNames(context.db, asked.formid, asked.limitvalues)

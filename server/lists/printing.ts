@@ -269,9 +269,9 @@ async function recordSheets(code: string, listkey: string, { db, user }: CallCon
     return record
   })
   const forms = readingForms(code, { db, user })
-  const open = forms.find(({ id }) => id === chosen.form)
   const speaking = speakingForms(db, code, chosen.form)
-  const form = forms.find((one) => speaking.includes(one)) ?? forms[0]
+  const [speaker, ...others] = forms.filter((one) => speaking.includes(one))
+  const form = speaker ?? forms[0]
   const shown = chosen.shown.length ? chosen.shown : (form?.uses.shown ?? [])
   const named = await withFormWords(
     { db, user },
@@ -279,7 +279,7 @@ async function recordSheets(code: string, listkey: string, { db, user }: CallCon
     (body) => stored.flatMap(({ head, bodies }) => (body ? (bodies[body] ?? []) : [head])),
     { form: chosen.form },
   )
-  const title = open?.title || model.title
+  const title = (!others.length && speaker?.title) || model.title
   const designed = {
     ...named,
     title,
