@@ -6,7 +6,7 @@ import { faultIn } from '../../common/fault'
 import { personFields } from '../../common/flow/approval'
 import type { ConditionPlace } from '../../common/flow/condition-places'
 import { bodyOfLine, constantOf, type ConditionRow } from '../../common/flow/conditions'
-import { say, typed, type Sentence } from '../../common/sentence'
+import { say, type Sentence } from '../../common/sentence'
 import type { DataModel } from '../company/model'
 import { rememberedLookups, type Lookups } from '../core/lookups'
 import { isRecordList, refuse } from '../core/operation'
@@ -17,7 +17,7 @@ import {
   type HeldValues,
   type ValuesOf,
 } from '../form-words/held-values'
-import { noSuchPart, noSuchValue } from '../form-words/never-held'
+import { formerName, noSuchPart, noSuchValue } from '../form-words/never-held'
 import { holdsPart, namesOf, storedConstant } from '../form-words/stored-constant'
 import type { Caller } from '../rights/forms'
 import { readFlowCondition } from './conditions'
@@ -154,15 +154,10 @@ function storedValue(db: Lookups, { body, field, value }: Constant, subject: Sub
   if (!held || !value.trim() || holdsPlaceholder(value)) return value
   const stored = storedConstant(db, held, value)
   const title = subject.titleOf(body, field)
-  if (subject.isNew && stored !== value) checkNames(held, title, value)
+  const former = subject.isNew && formerName(held, title, value)
+  if (former) refuse(former)
   if (stored !== undefined || !held.isClosed) return stored ?? value
   return refuse(noSuchValue(db, held, title, value))
-}
-
-function checkNames({ former = [] }: HeldValues, title: string, value: string): void {
-  for (const { name, now } of former)
-    if ([value, ...value.split(',')].includes(name))
-      refuse(say`“${title}”的“${typed(name)}”在表单中叫“${now}”`)
 }
 
 /** Refuses a part of a text that is in none of those that the field can hold. */

@@ -83,7 +83,9 @@ export function codesOf(db: Db, model: DataModel, form?: string, originOf = orig
     const meant = settled('name', [...said, origin.meant])
     const former = meant.flatMap((choice) => {
       const now = written.filter(({ code }) => code === choice.code).map(({ name }) => name)
-      return now.length && !now.includes(choice.name) ? { ...choice, now: [...new Set(now)] } : []
+      // What is itself a code means that one.
+      const isCode = written.some(({ code }) => code === choice.name)
+      return now.length && !now.includes(choice.name) && !isCode ? { ...choice, now: [...new Set(now)] } : []
     })
     const isListed = inputs.length > 0 && inputs.every((input) => input.isListed)
     const taken = [written, isListed ? [] : choices, origin.named].flat()

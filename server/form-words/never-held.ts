@@ -20,15 +20,23 @@ export function noSuchPart(db: Lookups, held: HeldValues, title: string, pattern
   return withOffer(say`“${title}”的值都不含“${typed(shortened(part))}”`, db, held, held.shown[0])
 }
 
-/** Why a test asks in vain: its field can't hold what it looks for. */
+/** Why new conditions don't take a name, alone or among others: no form calls the choice like that any more. */
+export function formerName({ former }: HeldValues, title: string, value: string): Words | undefined {
+  const found = former?.find(({ name }) => name === value || value.split(',').includes(name))
+  return found && say`“${title}”的“${typed(found.name)}”在表单中叫“${found.now}”`
+}
+
+/** Why a test asks in vain, or by a former name: its field can't hold what it looks for. */
 export function vainTest(
   db: Lookups,
   held: HeldValues | undefined,
   title: string,
   test: Test,
 ): Words | undefined {
-  if (!held?.isClosed || (test.kind === 'compare' && /^[<>]/.test(test.comparison))) return undefined
+  if (!held || (test.kind === 'compare' && /^[<>]/.test(test.comparison))) return undefined
   const isPart = test.kind === 'compare' && test.comparison === 'like'
+  const [former] = isPart ? [] : constantsOf(test).flatMap((value) => formerName(held, title, value) ?? [])
+  if (former || !held.isClosed) return former
   const isHeld = (value: string) => !value.trim() || holdsValue(db, held, value)
   const vain = constantsOf(test).find((value) =>
     isPart ? !holdsPart(db, held, value) : !isHeld(value) && !value.split(',').every(isHeld),
