@@ -15,6 +15,8 @@ const opening = /^(\(|case)$/
 const closing = /^(\)|end)$/
 /** Each gives back one of the values that it gets. */
 const choosing = /^(case|(coalesce|ifnull|iif|max|min|nullif)\(\))$/
+/** Each gives a text as it is, but for some signs. */
+const cleaning = /^(replace|[lr]?trim)\(\)$/
 /** Each gives an amount with decimals for one that has some. */
 const keepingDecimals = /^(case|(abs|avg|coalesce|ifnull|iif|lag|lead|max|min|nullif|round|sum|total)\(\))$/
 
@@ -120,8 +122,11 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = [], amoun
     return read.length ? read.every(holdsNumber) : giving.some((each) => choosing.test(each))
   }
 
-  /** What is made of a value, past all that gives it back: "sum()" of "sum(ifnull(price, 0))", "*" of "price * 2", "order". */
-  function useOf(place: number): string {
+  /**
+   * What is made of a value, past all that gives it back: "sum()" of "sum(ifnull(price, 0))", "*" of "price * 2", "order". A text
+   * may be cleaned before: "+" of "replace(price, ',', '') + 0".
+   */
+  function useOf(place: number, isCleaned = false): string {
     let [first, last] = [word(place - 1) === '.' ? place - 2 : place, place]
     for (;;) {
       const sign = [word(first - 1), word(last + 1)].find((each) => /^[-+*/%]$/.test(each))
@@ -132,7 +137,8 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = [], amoun
       const open = isBranch ? next(start, -1, opening) : start
       const call = word(open) === '(' ? word(open - 1) : ''
       const isCall = call.endsWith('()')
-      if (isCall && (!choosing.test(call) || /^(max|min)/.test(call))) return call
+      const givesBack = choosing.test(call) ? !/^(max|min)/.test(call) : isCleaned && cleaning.test(call)
+      if (isCall && !givesBack) return call
       if (word(open) !== (isBranch ? 'case' : '(')) return ''
       ;[first, last] = [isCall ? open - 1 : open, partners.get(open) ?? last]
     }

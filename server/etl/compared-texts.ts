@@ -37,18 +37,19 @@ export function meaningOf(column: ColumnOf, counting?: 'number' | 'date'): 'numb
   const isNumber = (text: string) => readNumber(text) !== undefined
   const isDay = (text: string) => readDate(text) !== undefined && !isPartOfDay(text)
   if (most(isDay) && (counting === 'date' || !texts.every(isNumber))) return 'date'
-  return most(isNumber) && !texts.some((text) => /^0\d|^\d+(\.\d+){2}/.test(text)) ? 'number' : undefined
+  const areNumbers = counting === 'number' ? texts.some(isNumber) : most(isNumber)
+  return areNumbers && !texts.some((text) => /^0\d|^\d+(\.\d+){2}/.test(text)) ? 'number' : undefined
 }
 
 /** Whether numbers stand in a column as people write amounts, and no code: "1,234.50", "¥20". */
 export const hasAmounts = (column: ColumnOf): boolean =>
   textsOf(column).some((text) => readNumber(text) !== undefined && Number.isNaN(Number(text)))
 
-/** Whether the numbers in a column, and beside it, have the same order as their letters: 1000 comes before "999". */
+/** Whether the texts of a column, and beside it, have their order by letters, as codes do, while 1000 comes before "999". */
 export function areInOrder(column: ColumnOf, beside: readonly unknown[]): boolean {
   const texts = [...textsOf(column), ...beside.map(String)].filter(isWritten).sort()
   const numbers = texts.flatMap((text) => readNumber(text) ?? [])
-  return numbers.every((number, at) => at === 0 || Number(numbers[at - 1]) <= number)
+  return areCodes(texts) || numbers.every((number, at) => at === 0 || Number(numbers[at - 1]) <= number)
 }
 
 /**
@@ -98,6 +99,29 @@ export function textFaults(column: ColumnOf, { isOrder, isBeginning, constants =
   return told
 }
 
+/** Whether texts of one column are numbers of the other one that are written otherwise there: "3.00" beside "3". */
+export function meetAsNumbers(column: ColumnOf, other: ColumnOf): boolean {
+  const found = new Set(textsOf(other))
+  const numbers = new Set(Array.from(found, (text) => readNumber(text)))
+  return textsOf(column).some((text) => {
+    const number = found.has(text) ? undefined : readNumber(text)
+    return number !== undefined && numbers.has(number)
+  })
+}
+
+/** Codes are texts: "007" is no number, and 100201 belongs to 1002. Amounts come in all lengths. */
+export const hasCodes = (column: ColumnOf, beside: readonly unknown[]): boolean =>
+  areCodes([...textsOf(column), ...beside.map(String)].filter(isWritten))
+
+function areCodes(texts: readonly string[]): boolean {
+  const lengths = new Set(texts.map((text) => text.length))
+  const shortest = Math.min(...lengths)
+  return (
+    texts.every((text) => /^\d+$/.test(text)) &&
+    (texts.some((text) => /^0\d/.test(text)) || (shortest > 3 && !lengths.has(shortest + 1)))
+  )
+}
+
 /** Ledgers write a month as "202611", too. */
 const timeIn = (text: string) =>
   isTimeAlone(text) ? undefined : readDate(text.replace(/^((?:19|20)\d\d)(\d\d)$/, '$1-$2'))?.getTime()
@@ -108,9 +132,5 @@ function readingOf(texts: readonly string[]) {
   const days = texts.filter((text) => timeIn(text) !== undefined)
   // "202611" is a number, until it meets "2026-11".
   if (days.length > texts.length / 2 && days.some((text) => !numbers.includes(text))) return timeIn
-  // Codes are texts: "007" is no number, and 100201 belongs to 1002.
-  const areCodes =
-    numbers.every((text) => /^\d+$/.test(text)) &&
-    (numbers.some((text) => /^0\d/.test(text)) || numbers.every((text) => text.length > 3))
-  return areCodes || numbers.length <= texts.length / 2 ? undefined : readNumber
+  return areCodes(numbers) || numbers.length <= texts.length / 2 ? undefined : readNumber
 }

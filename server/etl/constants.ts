@@ -7,8 +7,9 @@ import type { Sql, SqlValue } from '../core/database'
 import { kindOf, nameIn, type Column } from './columns'
 import { textFaults, type ColumnOf } from './compared-texts'
 import { literal } from './data-set'
-import { columnsIn, constantsIn, isWord, type Named } from './taken'
-import { isGiven, isMissing } from './values'
+import { columnsIn, type Named } from './names'
+import { constantsIn, isWord } from './taken'
+import { isGiven, isMissing, madeValue } from './values'
 
 /** A comparison with "{1}" for its constants, of which there may be several in the list of an "in". */
 const equality = /^((?:not )*)(.+?) (==?|<>|!=|(?:not )?in) (\{\d+\}|\( \{\d+\}(?: , \{\d+\})* \))$/i
@@ -27,21 +28,26 @@ function timesIn(text: string): [first: string, last: string] | undefined {
 
 /**
  * A designer's SQL, with its constants as the columns have their values beside which they stand. The empty text is nothing, as
- * what is missing.
+ * what is missing. Texts are `numbers` where they are compared as such.
  */
-export function readConstants({ text, values }: Sql, inputs: readonly Named[]): Sql & { warnings: Words[] } {
+export function readConstants(
+  { text, values }: Sql,
+  inputs: readonly Named[],
+  numbers: ReadonlySet<number>,
+): Sql & { warnings: Words[] } {
   const tokens = tokensOf(text)
-  const columnsAt = columnsIn(tokens, inputs)
   const constants = constantsIn(tokens, values)
   const read = [...constants]
   const pieces = new Map<number, string>()
   const words = tokens.map((token, place) => (constants[place] === undefined ? token : `{${place}}`))
   const amounts = inputs.flatMap(({ columns }) => columns.filter((column) => column.hasAmounts))
-  const { conditionOf, exactPieces, isLastDay, meetsNumber, useOf } = comparisonsIn(
+  const comparisons = comparisonsIn(
     tokens,
     [],
     amounts.map(({ name }) => name),
   )
+  const { conditionOf, exactPieces, isLastDay, meetsNumber, useOf } = comparisons
+  const { columnsAt, expressionsAt } = columnsIn(tokens, inputs, comparisons)
   const others = new Set(constants.keys())
   /** Who asks whether a parameter has a value knows that it may have none. */
   const isOptional = /\? ([=!]?=|<>) ''/.test(tokens.join(' '))
@@ -81,8 +87,17 @@ export function readConstants({ text, values }: Sql, inputs: readonly Named[]): 
   /** Nothing where inputs have different things under one name. */
   function columnAt(place: number): ColumnOf | undefined {
     const found = columnsAt(place)
-    return new Set(found.map(([, each]) => kindOf(each))).size === 1 ? found[0] : undefined
+    const [first] = found
+    if (!first || new Set(found.map(([, each]) => kindOf(each))).size > 1) return undefined
+    return numbers.has(place) ? [first[0], { ...first[1], type: 'number' }] : first
   }
+
+  /** The column of days whose beginnings have a name, as in "substr(day, 1, 7) as month". */
+  const beginningNamed = (name: number): ColumnOf | undefined =>
+    expressionsAt(name)
+      .filter(([start]) => beginning.test(tokens.slice(start, start + 8).join(' ')))
+      .flatMap(([start, end]) => [...tokens.keys()].slice(start, end).map(columnAt))
+      .find((column) => column && kindOf(column[1]) === 'date')
 
   /** Whether a column is compared with one of days by "=", and with nothing else. */
   function meetsDays(place: number, start: number, end: number): boolean {
@@ -109,7 +124,8 @@ export function readConstants({ text, values }: Sql, inputs: readonly Named[]): 
   }
 
   const warnings = [...tokens.keys()].flatMap((at) => {
-    const found = columnAt(at)
+    const own = columnAt(at)
+    const found = own ?? beginningNamed(at)
     if (!found) return []
     const first = tokens[at - 1] === '.' ? at - 2 : at
     const [, column] = found
@@ -121,11 +137,13 @@ export function readConstants({ text, values }: Sql, inputs: readonly Named[]): 
         pieces.set(at + 1 + place, place ? '' : /not/i.test(question) ? isGiven : isMissing)
       })
     const use = useOf(at)
-    const isAsked = /^(count|coalesce|ifnull) \($/i.test(tokens.slice(first - 2, first).join(' '))
+    const isAsked = /\b(count|coalesce|ifnull) \(( distinct)?$/i.test(
+      tokens.slice(first - 3, first).join(' '),
+    )
     if (column.type === 'text' && isAsked) rewrite(first, at, (own) => `iif(${own} ${isGiven}, ${own}, null)`)
     if (column.type === 'number' && isBalanced(first, at)) rewrite(first, at, (own) => `ifnull(${own}, 0)`)
     const calls = kindOf(column) === 'date' ? [first - 4, first - 2] : []
-    const call = calls.find((place) => beginning.test(tokens.slice(place, place + 8).join(' ')))
+    const call = own ? calls.find((place) => beginning.test(tokens.slice(place, place + 8).join(' '))) : at
     const [start, end] = conditionOf(call ?? at) ?? [at, at]
     if (column.type === 'datetime' && meetsDays(at, start, end)) rewrite(first, at, (own) => `date(${own})`)
     const faults: Words[] = []
@@ -152,6 +170,9 @@ export function readConstants({ text, values }: Sql, inputs: readonly Named[]): 
     const condition = tokens.slice(start, end)
     const isOrder =
       /^(order|(max|min)\(\))$/.test(use) || condition.some((each) => /^([<>]=?|between)$/i.test(each))
+    // Words that stand among numbers come after all of them.
+    if (numbers.has(at) && (isOrder || columnsAt(at).some(([, { type }]) => type === 'text')))
+      rewrite(first, at, (own) => madeValue(own, 'number'))
     const isBeginning = condition.includes('>=') || condition.includes('<')
     const met = { isOrder, isBeginning, constants: beside }
     return equal || !beside.some(isWord) ? [...faults, ...textFaults(found, met)] : faults

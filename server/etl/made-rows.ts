@@ -11,6 +11,8 @@ import { washing } from './wash'
 export interface Made extends Selected {
   /** Stays as the database has it. */
   isRaw?: boolean
+  /** Stays so, too, as long as SQL can read all its numbers where it has to. */
+  isCompared?: boolean
   /** What becomes of words among its numbers, which stop the job otherwise. */
   words?: 'kept' | 'left out' | undefined
 }
@@ -45,6 +47,10 @@ export async function makeRows(reader: Reader, fields: Made[], from: Rows): Prom
     // All dates of a column have their time as soon as one of them has.
     const type = isDate(field) && !field.isRaw ? (found[`time${at}`] ? 'datetime' : 'date') : field.type
     const [way, column] = [found[`${type}${at}`], field.expression]
+    if (field.isCompared && way !== 2) {
+      made.push({ ...field, type: 'text' })
+      continue
+    }
     const [written, meant] = ['写法', '值'].map((title) => identifier(`${field.name}的${title}`))
     made.push({
       ...field,

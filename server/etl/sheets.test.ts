@@ -26,6 +26,9 @@ create table long as with recursive n (i) as (select 1 union all select i + 1 fr
   select i, case i when 2001 then '1,000.00' else '1.10' end as amount from n;
 create table marked (id integer, price text);
 insert into marked values (1, '1,234.50'), (2, '待定'), (3, '(3)'), (4, '5'), (5, '');
+create table journal (account text, amount text, day text);
+insert into journal values ('1002', '5', '2026/03/01'), ('100201', '1,234.50', '2026/03/31'), ('1122', '(3)', '2026/04/01'),
+  ('6601', '7.00', '2026/04/02');
 `)
 trade.close()
 
@@ -73,6 +76,27 @@ it.each<[sql: string, ...right: string[]]>([
   ['select sum(id > 2) / count(*) from books', String(1 / 3)],
   ["select sum(price) from marked where price <> '待定'", '1236.5'],
   ["select id from marked where price = '待定'", '2'],
+  ['select price from marked where price > 2 or id = 2 order by price', '5', '1234.5', '待定'],
+  [
+    'select account, sum(debit) from ledger where account > 1001 and account < 2000 group by 1',
+    '1002.01 | 1254.5',
+    '1002.05 | ',
+    '1002.10 | 3',
+  ],
+  ["select sum(amount) from journal where account between '1001' and '1999'", '1236.5'],
+  ['select account from journal where amount > 6 order by account', '100201', '6601'],
+  [
+    'with a (n, x) as (select id, debit from ledger union all select account, amount from journal) select sum(x) from a',
+    '2501',
+  ],
+  ['select sum(x) from (select coalesce(amount, 0) x from journal)', '1243.5'],
+  ["select sum(replace(amount, ',', '') + 0) from journal", '1243.5'],
+  ["select account from journal where amount like '(%'", '1122'],
+  ['select id, day, amount from statements except select id, day, amount from books', '4 | 2026-03-31 | 8'],
+  ["select substr(day, 1, 7) m, sum(amount) from journal group by m having m = '2026/04'", '2026-04 | 4'],
+  ["select account from journal where replace(day, '/', '') like '202604%'", '1122', '6601'],
+  ["select id from ledger where substr(day, 6, 1) = '3'", '2', '3'],
+  ['select count(distinct note) from ledger', '1'],
 ])('SQL over a sheet answers as on paper: %s', async (sql, ...right) => {
   expect(await answer(sql)).toEqual({ rows: right, fault: '' })
 })

@@ -42,19 +42,20 @@ export async function overTables(own: Sql, tables: readonly Table[], reader: Rea
   const words = new Set(tokens.map((word) => foldCase(nameIn(word))))
   const namedIn = (each: readonly Table[]) =>
     each.flatMap((table) => namesOf(tokens, table.name).map((alias) => ({ ...table, alias })))
-  const taken = takenTexts(own, namedIn(tables))
+  const { taken, numbers } = takenTexts(own, namedIn(tables))
   const warnings: Words[] = []
   const parts: Sql[] = []
   const made: Table[] = []
   for (const table of tables) {
     const fields = table.columns.map((column) => {
-      const { type = column.type, hasWords = false } = taken.get(column) ?? {}
+      const { type = column.type, hasWords = false, isCounted = true } = taken.get(column) ?? {}
       const isRead =
         taken.has(column) || (!table.madeName && type !== 'text' && words.has(foldCase(column.name)))
       return {
         ...plain({ ...column, type, hasAmounts: column.hasAmounts || taken.has(column) }),
         isRaw: !isRead,
-        words: hasWords || table.keepsWords ? ('kept' as const) : ('left out' as const),
+        isCompared: type === 'number' && !isCounted,
+        words: hasWords || !isCounted || table.keepsWords ? ('kept' as const) : ('left out' as const),
       }
     })
     const raw = (table.raw ?? []).map((column) => ({ ...plain(column), name: rawName(column), isRaw: true }))
@@ -67,7 +68,7 @@ export async function overTables(own: Sql, tables: readonly Table[], reader: Rea
     else if (table.madeName && table.madeName !== name)
       parts.push({ text: `${name} as (select * from ${table.madeName})`, values: [] })
   }
-  const { text, values, warnings: told } = readConstants(own, namedIn(made))
+  const { text, values, warnings: told } = readConstants(own, namedIn(made), numbers)
   return {
     text,
     columns: new Map(made.map(({ name, columns }) => [name, columns])),

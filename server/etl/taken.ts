@@ -1,21 +1,19 @@
-import { foldCase } from '../../common/fold-case'
 import { readDate } from '../../common/read-date'
 import { readNumber } from '../../common/read-number'
 import { comparisonsIn } from '../company/comparisons'
 import { tokensOf } from '../company/parameters'
 import type { Sql, SqlValue } from '../core/database'
-import { findColumn, identifier, nameIn, type Column } from './columns'
-import { areInOrder, hasAmounts, meaningOf, type ColumnOf } from './compared-texts'
-import type { DataSet } from './data-set'
-
-/** Rows that a statement reads, and what it calls them. */
-export type Named = Pick<DataSet, 'columns' | 'rows'> & { alias?: string }
+import type { Column } from './columns'
+import { areInOrder, hasAmounts, hasCodes, meaningOf, meetAsNumbers, type ColumnOf } from './compared-texts'
+import { columnsIn, type Named } from './names'
 
 /** What a statement takes the texts of a column for. */
 export interface Taken {
   type: 'number' | 'date'
-  /** It asks for words that stand among them. */
+  /** It asks for words that stand among them, or puts them in order. */
   hasWords: boolean
+  /** It counts with them or orders them. Numbers that are only compared may be codes, and "1002.10" is another one than "1002.1". */
+  isCounted: boolean
 }
 
 /** Words stand among numbers and dates for a missing one, such as '待定'. */
@@ -32,100 +30,108 @@ export function constantsIn(tokens: readonly string[], values: readonly SqlValue
   })
 }
 
-/** Gives the columns that a place among a statement's tokens names, also by a name that the statement has given them itself. */
-export function columnsIn(
-  tokens: readonly string[],
-  inputs: readonly Named[],
-): (place: number) => ColumnOf[] {
-  const nameAt = (place: number) => foldCase(nameIn(tokens[place] ?? ''))
-  const owned = (place: number) => tokens[place - 1] === '.'
-  function namedAt(place: number): ColumnOf[] {
-    const owner = owned(place) && nameAt(place - 2)
-    const owners = inputs.filter(({ alias }) => alias !== undefined && foldCase(alias) === owner)
-    return (owners.length ? owners : inputs).flatMap((input): ColumnOf[] => {
-      const column = findColumn(input, nameIn(tokens[place] ?? ''))
-      return column ? [[input, column]] : []
-    })
-  }
-  const renamed = new Map<string, ColumnOf[]>()
-  for (const at of tokens.keys()) {
-    const [before = '', next = '', behind = ''] = [owned(at) ? at - 3 : at - 1, at + 1, at + 2].map(
-      (place) => tokens[place],
-    )
-    const isNamed = /^as$/i.test(next) || (/^["`[\p{L}_]/u.test(next) && identifier(nameIn(next)) === next)
-    if (!isNamed || !/^(select|distinct|,)$/i.test(before)) continue
-    const found = namedAt(at)
-    if (found.length) renamed.set(foldCase(nameIn(/^as$/i.test(next) ? behind : next)), found)
-  }
-  return (place) => {
-    const found = namedAt(place)
-    return found.length ? found : (renamed.get(nameAt(place)) ?? [])
-  }
-}
-
-/** What a statement counts with: the argument of a sum, of arithmetic, or of a function for dates. */
-function countingOf(use: string, type = ''): Taken['type'] | undefined {
-  if (/^(date|datetime|julianday|strftime)\(\)$/.test(use)) return 'date'
-  const isNumber =
-    use === 'cast()'
-      ? /^(real|num|dec|int|float|double)/i.test(type)
-      : /^([-+*/%]|(abs|avg|round|sum|total)\(\))$/.test(use)
-  return isNumber ? 'number' : undefined
-}
+const counting = /^([-+*/%]|(abs|avg|round|sum|total)\(\))$/
+const datesAlone = /^(date|datetime|julianday|strftime)\(\)$/
+const numberTypes = /^(real|num|dec|int|float|double)/i
 
 /**
  * The columns of texts that a statement takes for numbers or dates: it counts with them, compares them with some, or puts them in
  * an order that texts don't have. Codes and texts that it takes apart itself stay as they are written.
  */
-export function takenTexts({ text, values }: Sql, inputs: readonly Named[]): Map<Column, Taken> {
+export function takenTexts({ text, values }: Sql, inputs: readonly Named[]) {
   const tokens = tokensOf(text)
   const constants = constantsIn(tokens, values)
-  const { conditionOf, useOf } = comparisonsIn(tokens)
-  const columnsAt = columnsIn(tokens, inputs)
+  const comparisons = comparisonsIn(tokens)
+  const { columnsAt, compared } = columnsIn(tokens, inputs, comparisons)
   const taken = new Map<Column, Taken>()
   const apart = new Set<Column>()
+  /** Where columns are compared as numbers. */
+  const numbers = new Set<number>()
+  const isText = ([, { type }]: ColumnOf) => type === 'text'
+
+  function take([, column]: ColumnOf, type: Taken['type'], more: Partial<Taken> = {}): void {
+    const { hasWords = false, isCounted = false } = taken.get(column) ?? {}
+    taken.set(column, {
+      type,
+      hasWords: hasWords || !!more.hasWords,
+      isCounted: isCounted || !!more.isCounted,
+    })
+  }
 
   for (const at of tokens.keys()) {
-    const texts = columnsAt(at).filter(([, { type }]) => type === 'text')
+    const texts = columnsAt(at).filter(isText)
     if (!texts.length) continue
-    const use = useOf(at)
-    const [start, end] = conditionOf(at) ?? [at, at]
+    const use = comparisons.useOf(at)
+    const numberUse = comparisons.useOf(at, true)
+    const [start, end] = comparisons.conditionOf(at) ?? [at, at]
     const condition = tokens.slice(start, end)
     const places = condition.map((_, place) => start + place).filter((place) => place !== at)
     const beside = places.flatMap((place) => constants[place] ?? [])
     const others = places.flatMap(columnsAt)
-    const counting = start === end || use !== 'sum()' ? countingOf(use, tokens[at + 2]) : undefined
-    const isOrder =
-      /^(order|(max|min)\(\))$/.test(use) || condition.some((each) => /^([<>]=?|between)$/i.test(each))
-    const hasNumber =
-      beside.some((each) => typeof each === 'number') || others.some(([, { type }]) => type === 'number')
+    const isEnd = condition.some((each) => /^([<>]=?|between)$/i.test(each))
+    const isOrder = isEnd || /^(order|(max|min)\(\))$/.test(use)
     const words = beside.map(String).filter(isWord)
+    const isPart = condition.some((each) => /^(like|glob)$/i.test(each))
     const areNumbers = beside.every((each) => words.includes(String(each)) || readNumber(each) !== undefined)
-    const isCompared = areNumbers && (isOrder || start < end)
+    const hasNumber = beside.some((each) => typeof each === 'number')
+    const meetsNumbers = others.some(([, { type }]) => type === 'number')
+    const isCounted = counting.test(numberUse) && (start === end || use !== 'sum()')
+    const isCast =
+      numberUse === 'cast()' &&
+      numberTypes.test(tokens[tokens.findIndex((each, place) => place > at && /^as$/i.test(each)) + 1] ?? '')
 
     for (const column of texts) {
-      const type = meaningOf(column, counting)
-      if (!type) continue
-      if (type === 'date' && takesApart(column, use, condition)) apart.add(column[1])
-      const isNumber =
-        hasNumber ||
-        (isCompared && [column, ...others].some(hasAmounts)) ||
-        (isCompared && isOrder && !areInOrder(column, beside))
-      const isTaken = counting === type || (type === 'number' ? isNumber : use !== '' || start < end)
+      const type = meaningOf(
+        column,
+        datesAlone.test(use) ? 'date' : isCounted || hasNumber ? 'number' : undefined,
+      )
+      if (type === 'date') {
+        if (takesApart(column, use, tokens.slice(at + 1, at + 6), condition)) apart.add(column[1])
+        else if (use || start < end) take(column, type)
+      } else if (type && isCounted) take(column, type, { isCounted })
+      else if (type && isCast) take(column, type)
+      else if (type && areNumbers && !isPart && (isOrder || start < end)) {
+        const isNumber =
+          meetsNumbers ||
+          [column, ...others].some(hasAmounts) ||
+          others.some((other) => meetAsNumbers(column, other)) ||
+          (isEnd ? !hasCodes(column, beside) : isOrder && !areInOrder(column, beside)) ||
+          (!isOrder && hasNumber)
+        if (!isNumber) continue
+        const isOrdered = start === end
+        take(column, type, { isCounted: isOrdered, hasWords: words.length > 0 || use === 'order' })
+        if (!isOrdered) numbers.add(at)
+      }
       const known = taken.get(column[1])
-      if (isTaken || known) taken.set(column[1], { type, hasWords: words.length > 0 || !!known?.hasWords })
+      if (known && words.length) take(column, known.type, { hasWords: true })
     }
   }
+  for (const columns of compared)
+    for (const column of columns.filter(isText)) {
+      const type = meaningOf(column)
+      const others = columns.filter((each) => each !== column)
+      const isNumber = columns.some((each) => each[1].type === 'number' || hasAmounts(each))
+      const isMet = type === 'date' || isNumber || others.some((other) => meetAsNumbers(column, other))
+      if (type && isMet) take(column, type, { isCounted: true })
+    }
   for (const column of apart) taken.delete(column)
-  return taken
+  return { taken, numbers }
 }
 
 /** Whether a statement looks for the signs between year, month and day, or for their places in the text. */
-function takesApart([{ rows = [] }, { name }]: ColumnOf, use: string, condition: readonly string[]): boolean {
+function takesApart(
+  [{ rows = [] }, { name }]: ColumnOf,
+  use: string,
+  after: readonly string[],
+  condition: readonly string[],
+): boolean {
   const isPlaced = rows.every((row) => /^(\d{4}\D|$)/.test(String(row[name] ?? '')))
+  const rest = after.join('')
   return (
     /^(instr|length)\(\)$/.test(use) ||
-    (/^substr(ing)?\(\)$/.test(use) && !isPlaced) ||
+    (/^substr(ing)?\(\)$/.test(use) && !(isPlaced && /^,(1,(4|7|10)|6,[25]|9(,2)?)\)/.test(rest))) ||
+    // What becomes of "2026/03/01" otherwise than by "replace(day, '/', '-')".
+    (/^replace\(\)$/.test(use) && /^,'\/','(?!-')/.test(rest)) ||
     (condition.some((each) => /^like$/i.test(each)) && condition.some((each) => /^'%.*\//.test(each)))
   )
 }
