@@ -171,7 +171,10 @@ export function readConstants(
     const isOrder =
       /^(order|(max|min)\(\))$/.test(use) || condition.some((each) => /^([<>]=?|between)$/i.test(each))
     // Words that stand among numbers come after all of them.
-    if (numbers.has(at) && (isOrder || columnsAt(at).some(([, { type }]) => type === 'text')))
+    if (
+      numbers.has(at) &&
+      ((isOrder && use !== 'order') || columnsAt(at).some(([, { type }]) => type === 'text'))
+    )
       rewrite(first, at, (own) => madeValue(own, 'number'))
     const isBeginning = condition.includes('>=') || condition.includes('<')
     const met = { isOrder, isBeginning, constants: beside }

@@ -34,7 +34,8 @@ function namesBefore(tokens: readonly string[], place: number): string[] {
   return tokens.slice(start + 1, end).flatMap((token) => (token === ',' ? [] : foldCase(nameIn(token))))
 }
 
-function queriesIn(tokens: readonly string[]): Query[] {
+/** All queries, and the one in which each token stands. */
+function queriesIn(tokens: readonly string[]): { all: Query[]; around: Query[] } {
   const queryAt = (place: number): Query => ({
     names: namesBefore(tokens, place),
     columns: [],
@@ -43,9 +44,11 @@ function queriesIn(tokens: readonly string[]): Query[] {
   })
   const all = [queryAt(0)]
   const open = [...all]
+  const around: Query[] = []
   for (const [at, token] of [...tokens, ';'].entries()) {
     const query = open.at(-1)
     if (!query) break
+    around.push(query)
     if (query.start !== undefined && (token === ',' || endOfColumns.test(token))) {
       const [before = '', last = ''] = tokens.slice(at - 2, at)
       const hasName = at - query.start > 1 && !/^([.(]|distinct|all|[-+*/%|]+)$/i.test(before)
@@ -62,7 +65,7 @@ function queriesIn(tokens: readonly string[]): Query[] {
     open.push(queryAt(at))
     all.push(...open.slice(-1))
   }
-  return all
+  return { all, around }
 }
 
 /**
@@ -74,7 +77,7 @@ export function columnsIn(
   inputs: readonly Named[],
   { conditionOf, useOf }: Pick<ReturnType<typeof comparisonsIn>, 'conditionOf' | 'useOf'>,
 ) {
-  const queries = queriesIn(tokens)
+  const { all: queries, around } = queriesIn(tokens)
   const spans = new Map<string, Span[]>()
   for (const { names, columns } of queries)
     for (const [at, name] of names.entries())
@@ -121,5 +124,14 @@ export function columnsIn(
 
   /** Columns whose values a statement compares by "except", "intersect" or "union". */
   const compared = queries.flatMap(({ columns, isCompared }) => (isCompared ? columns.map(given) : []))
-  return { columnsAt, compared, expressionsAt: (place: number) => spans.get(nameAt(place)) ?? [] }
+  const expressionsAt = (place: number) => spans.get(nameAt(place)) ?? []
+  return {
+    columnsAt,
+    compared,
+    expressionsAt,
+    /** Whether "order by" may compute with a column there: a union only knows its names, and a new name goes before a column. */
+    canOrder: (place: number): boolean =>
+      !around[place]?.columns.some((parts) => parts.length > 1) &&
+      expressionsAt(place).every(([, end]) => nameAt(end - 1) === nameAt(place)),
+  }
 }

@@ -26,6 +26,8 @@ create table long as with recursive n (i) as (select 1 union all select i + 1 fr
   select i, case i when 2001 then '1,000.00' else '1.10' end as amount from n;
 create table marked (id integer, price text);
 insert into marked values (1, '1,234.50'), (2, '待定'), (3, '(3)'), (4, '5'), (5, '');
+create table budget (item text, amount text);
+insert into budget values ('1.1', '3'), ('1.10', '4'), ('9.2', '12.50'), ('10.1', '5');
 create table journal (account text, amount text, day text);
 insert into journal values ('1002', '5', '2026/03/01'), ('100201', '1,234.50', '2026/03/31'), ('1122', '(3)', '2026/04/01'),
   ('6601', '7.00', '2026/04/02');
@@ -83,6 +85,14 @@ it.each<[sql: string, ...right: string[]]>([
     '1002.05 | ',
     '1002.10 | 3',
   ],
+  [
+    'select item, max(amount) from budget group by item order by item',
+    '1.1 | 3',
+    '1.10 | 4',
+    '9.2 | 12.5',
+    '10.1 | 5',
+  ],
+  ['select item, amount item from budget where amount > 4 order by amount desc limit 1', '9.2 | 12.50'],
   ["select sum(amount) from journal where account between '1001' and '1999'", '1236.5'],
   ['select account from journal where amount > 6 order by account', '100201', '6601'],
   [

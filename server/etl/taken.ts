@@ -10,9 +10,9 @@ import { columnsIn, type Named } from './names'
 /** What a statement takes the texts of a column for. */
 export interface Taken {
   type: 'number' | 'date'
-  /** It asks for words that stand among them, or puts them in order. */
+  /** It asks for words that stand among them. */
   hasWords: boolean
-  /** It counts with them or orders them. Numbers that are only compared may be codes, and "1002.10" is another one than "1002.1". */
+  /** It counts with them. Numbers that are only compared or put in order may be codes, and "1002.10" is another one than "1002.1". */
   isCounted: boolean
 }
 
@@ -42,10 +42,10 @@ export function takenTexts({ text, values }: Sql, inputs: readonly Named[]) {
   const tokens = tokensOf(text)
   const constants = constantsIn(tokens, values)
   const comparisons = comparisonsIn(tokens)
-  const { columnsAt, compared } = columnsIn(tokens, inputs, comparisons)
+  const { canOrder, columnsAt, compared } = columnsIn(tokens, inputs, comparisons)
   const taken = new Map<Column, Taken>()
   const apart = new Set<Column>()
-  /** Where columns are compared as numbers. */
+  /** Where columns are compared or ordered as numbers. */
   const numbers = new Set<number>()
   const isText = ([, { type }]: ColumnOf) => type === 'text'
 
@@ -98,9 +98,8 @@ export function takenTexts({ text, values }: Sql, inputs: readonly Named[]) {
           (isEnd ? !hasCodes(column, beside) : isOrder && !areInOrder(column, beside)) ||
           (!isOrder && hasNumber)
         if (!isNumber) continue
-        const isOrdered = start === end
-        take(column, type, { isCounted: isOrdered, hasWords: words.length > 0 || use === 'order' })
-        if (!isOrdered) numbers.add(at)
+        take(column, type, { hasWords: words.length > 0 })
+        if (use !== 'order' || canOrder(at)) numbers.add(at)
       }
       const known = taken.get(column[1])
       if (known && words.length) take(column, known.type, { hasWords: true })
