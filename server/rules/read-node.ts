@@ -18,6 +18,7 @@ import { vainTest } from '../form-words/never-held'
 import { storedTest } from '../form-words/stored-constant'
 import { readExpression, tooComplex, type Named } from './expression'
 import { findsRow, queryOf } from './queries'
+import { isTotal } from './totals'
 
 /** What the record of a key breaks, in the designer's words. */
 export type Check = (key: string) => Words[]
@@ -36,11 +37,12 @@ export function nodeReader(
     const { params = [], rules = [] } = data
     if (prop === 'start' || prop === 'end') return () => []
     if (prop === 'sqlvalidate') {
-      const tests = rules.map((rule) =>
-        rule.linktype === 'sql'
-          ? queryOf(db, model, { title, sql: rule.sql })
-          : lookupOf(db, model, { ...rule, title }),
-      )
+      const tests = rules.map((rule) => {
+        if (rule.linktype !== 'sql') return lookupOf(db, model, { ...rule, title }, tell)
+        if (isTotal(rule.sql ?? ''))
+          tell?.(say`查询语句中的 count、max 等总会查到一行，不会拦住任何单据，请在 having 后写明条件`)
+        return queryOf(db, model, { title, sql: rule.sql })
+      })
       const broken = say`不符合业务规则“${typed(title)}”`
       return (key) => (tests.every((finds) => finds(key)) ? [] : [broken])
     }
@@ -234,6 +236,7 @@ function lookupOf(
   db: Db,
   model: DataModel,
   { title, voucherno = '', conditions = [] }: QueryRule & { title: string },
+  tell: ((doubt: Words) => void) | undefined,
 ): (key: string) => boolean {
   const other = companyOf(db).models.get(voucherno) ?? refuse(say`数据模型[${voucherno}]不存在`)
   const lines = conditions.filter(isWritten).map(readLine)
@@ -246,6 +249,7 @@ function lookupOf(
     const place = findPlace(model, String(value))
     if (place) own.set(`v${index}`, place)
   })
+  if (!own.size) tell?.(say`没有一行条件与本单据的字段比较，所有单据的结果都相同`)
   const fields = new Map([...sought].map(([name, { field }]) => [name, { ...field, name }]))
   const records = valuesAt(other, sought)
   const itself = valuesAt(other, sought, 'head.keyid = ?')

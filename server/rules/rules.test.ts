@@ -260,6 +260,23 @@ it('a designer reads how many of the last records a query refuses, and opens one
   expect(opened).toMatchObject({ bsuc: true, notice: expect.stringContaining('无法检查') as string })
 })
 
+const always = /总会查到一行/
+it.each<[sql: string, notice: RegExp]>([
+  ["select count(*) from vo_customer where ccode = '{ccustomer}' and 1 = 0", always],
+  ["with a as (select 1 as n) select coalesce(max(n), (select 2)) from a where n = '{ccustomer}';", always],
+  ["select count(*) from vo_customer where ccode = '{ccustomer}' having count(*) > 0", /^$/],
+  ["select max(1, 2) from vo_customer where ccode = '{ccustomer}'", /^$/],
+  ["select 1 where (select count(*) from vo_customer where ccode = '{ccustomer}') > 0", /^$/],
+])('whoever draws the rule "%s" reads %s', async (sql, expected) => {
+  db.run("update vo_order set ccustomer = 'C0001'")
+  expect((await draw(nodeOf('sqlvalidate', { rules: [{ linktype: 'sql', sql }] }))).notice).toMatch(expected)
+})
+
+it('whoever draws a look-up reads that it is the same for all records', async () => {
+  expect((await draw(lookup('customer', 'bactive = 1'))).notice).toContain('所有单据的结果都相同')
+  expect((await draw(lookup('customer', 'ccode = ccustomer', 'bactive = 1'))).notice).toBe('')
+})
+
 it('no rule tells its designer of records that are closed to them', async () => {
   const order = companyOf(db).models.get('order') ?? {}
   onTestFinished(() => void Object.assign(order, { rights: undefined }))
