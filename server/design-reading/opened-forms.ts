@@ -1,8 +1,13 @@
 import { isOn, type ControlDescriptor } from '../../common/design'
 import { fieldOf } from '../../common/fields/field'
 
-/** The ids of the forms that links and references open, wherever in a design they stand. */
+/** A page of the client that shows a form, as menus, frames and scripts write it. Scripts may put an id together. */
+const formPages =
+  /(?<!https?:[^'"`\s]*)\b(?:p|sc)?show\?(?:[^'"`\s#]*&)?formid=([\w-]+)(?=$|[&'"`])(?!['"`]\s*\+)/gi
+
+/** The ids of the forms that links, references and addresses open, wherever in a design they stand. */
 export function linkedForms(part: unknown): string[] {
+  if (typeof part === 'string') return Array.from(part.matchAll(formPages), ([, id = '']) => id)
   if (typeof part !== 'object' || part === null) return []
   const { islink, linkformid } = part as Record<string, unknown>
   const { holds, settings } = fieldOf(part as ControlDescriptor)

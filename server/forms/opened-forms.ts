@@ -6,7 +6,7 @@ import { sayOf } from '../core/said'
 import { linkedForms } from '../design-reading/opened-forms'
 import { formsOf } from '../rights/stored-forms'
 
-/** Forms that links and references open and that there aren't: whoever clicks there would be told. */
+/** Forms that links, references and addresses open and that there aren't: whoever clicks there would be told. */
 export function lostForms(db: Db, list: unknown[]): Sentence[] {
   const lost = linkedForms(list).filter((id) => !formsOf(db).has(id))
   return sayOf(lost, (names) => say`窗体 ${names} 不存在，点击后不能打开`)

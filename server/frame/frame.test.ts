@@ -182,6 +182,20 @@ test('only administrators change the record of a main frame', async () => {
   expect((await ask('vue_getmainform', { key: 'none' })).json()).toMatchObject({ bsuc: true, result: '' })
 })
 
+test.each([
+  ['zolva/go.htm#/menu', ''],
+  ['/zolva/go.htm#/menuu', '没有对应的页面'],
+  ['#/pshow?formid=sales_board', ''],
+  ['#/pshow?formid=sales_bord', '没有对应的页面'],
+  ['https://example.com/#/menuu', ''],
+  ['', ''],
+])('whoever saves a frame with the home page "%s" reads "%s"', async (homeurl, told) => {
+  const save = (config: object) =>
+    call('admin', 'vue_savemainform', { key: 'home', config: JSON.stringify(config) })
+  expect(await save({ homeurl })).toMatchObject({ notice: told ? expect.stringContaining(told) : '' })
+  expect(await save({ homeurl, hidehomepage: true })).toMatchObject({ notice: '' })
+})
+
 test('pages show their own user, with names as text', async () => {
   db.run("update people set name = '<b>$&' where code = 'lina'")
   const profile = await app.inject({ url: '/me/profile.html', headers: people.lina })

@@ -1,7 +1,10 @@
+import { isOn } from '../../common/design'
 import { operation, record, refuse, reply, required, text } from '../core/operation'
 import { mayUse } from '../core/rights'
+import { noticeOf, oneAfterAnother } from '../core/said'
 import { saveShared, stamped, stampOf } from '../core/stamps'
 import { refuseStranger } from '../rights/forms'
+import { lostPage } from './menu-pages'
 
 const frameRow = (key: string) => ({ table: 'main_frames', key: { key } })
 
@@ -24,7 +27,11 @@ export const frameOperations = [
   operation(
     'vue_savemainform',
     { fields: { key: required, config: record, ...stamped }, right: 'admin', changes: 'again' },
-    ({ key, config, ...sent }, context) =>
-      reply({ stamp: saveShared(frameRow(key), { config: JSON.stringify(config) }, sent, context) }),
+    ({ key, config, ...sent }, context) => {
+      const { homeurl, hidehomepage } = config
+      const lost = isOn(hidehomepage) ? [] : lostPage(context.db, String(homeurl ?? ''))
+      const stamp = saveShared(frameRow(key), { config: JSON.stringify(config) }, sent, context)
+      return reply({ stamp, ...noticeOf(oneAfterAnother(lost)) })
+    },
   ),
 ]

@@ -1,4 +1,7 @@
+import { clientPages } from '../../common/client-pages'
 import { routeIn } from '../../common/client-route'
+import { safeUrl } from '../../common/safe-url'
+import { say, typed, type Sentence } from '../../common/sentence'
 import type { Tile } from '../../common/wire/frame'
 import { companyOf, type Company, type MenuEntry } from '../company/company'
 import type { Db } from '../core/database'
@@ -67,6 +70,25 @@ export function pageOf(db: Db, address = ''): string {
   if (!name) return page
   const { list, record } = formsNamed(db, name)
   return page.replace(formAddress, (_, path: string) => path + (isRecord ? record : list))
+}
+
+/** Whether there may be such a page: one of the web client, with its form where it shows one, or a path of the server. */
+export function isPage(address: string): boolean {
+  // Another server may have any page.
+  if (/^https?:/i.test(address)) return true
+  const [, page] = /^#\/([^/?]*)/.exec(address) ?? []
+  if (page === undefined) return /[/.]/.test(safeUrl(address))
+  return /^(?:p|sc)?show$/i.test(page)
+    ? namedForm(address) !== undefined
+    : clientPages.has(page.toLowerCase())
+}
+
+/** For whoever has stored an address that leads nowhere. */
+export function lostPage(db: Db, address: string): Sentence[] {
+  const page = pageOf(db, address)
+  const { name } = namedForm(page) ?? {}
+  const isThere = !page || (isPage(page) && (!name || formsOf(db).has(name)))
+  return isThere ? [] : [say`地址“${typed(address)}”没有对应的页面，打开后没有内容`]
 }
 
 /**

@@ -1,16 +1,13 @@
 /** Pages that nobody can use, because the company's files lack or have lost what they show. */
-import { clientPages } from '../../common/client-pages'
-import { safeUrl } from '../../common/safe-url'
 import { companyOf, type Company } from '../company/company'
 import type { Db } from '../core/database'
-import { linksIn, namedForm, pageOf, type MenuLink } from '../frame/menu-pages'
+import { isPage, linksIn, namedForm, pageOf, type MenuLink } from '../frame/menu-pages'
 import { formsOf, type Form } from '../rights/stored-forms'
 import { isMade } from './form-files'
 
 /** Each missing form or file in a line, with what asks for it. */
 export function missingPages(db: Db): string[] {
-  // Another server may have any page.
-  const all = linksIn(companyOf(db)).filter(({ address }) => !/^https?:/i.test(address))
+  const all = linksIn(companyOf(db))
   const links = new Map<string, MenuLink[]>()
   for (const link of all) {
     const form = namedForm(pageOf(db, link.address))?.name
@@ -19,7 +16,7 @@ export function missingPages(db: Db): string[] {
   const missing = [...links].filter(([form]) => !db.has('select 1 from forms where id = ?', form))
   return [
     ...all
-      .filter((link) => !isPage(link))
+      .filter(({ address }) => !isPage(address))
       .map(
         (link) =>
           `${namesOf([link])} opens "${link.address}", which is no page: that of a list or a form is "#/show?formid=" and its name`,
@@ -34,15 +31,6 @@ export function missingPages(db: Db): string[] {
         `${file} is gone, but still asked for by ${[...users].join(', ')}: put the file back, or take out what asks for it`,
     ),
   ]
-}
-
-/** Whether there may be such a page: one of the web client, with its form where it shows one, or a path of the server. */
-function isPage({ address }: MenuLink): boolean {
-  const [, page] = /^#\/([^/?]*)/.exec(address) ?? []
-  if (page === undefined) return /[/.]/.test(safeUrl(address))
-  return /^(?:p|sc)?show$/i.test(page)
-    ? namedForm(address) !== undefined
-    : clientPages.has(page.toLowerCase())
 }
 
 const namesOf = (links: MenuLink[]) => links.map(({ file, name }) => `"${name}" in ${file}`).join(' and ')
