@@ -339,6 +339,11 @@ test('a data set that is renamed has its new code in the open design; only the s
   const designer = await open()
   const renaming = { ctype: 'userdef', codes: ['sales'], others: [] } as const
   const [first] = designer.controls.list
+  await nextTick()
+  if (first) first.title = '误改'
+  designer.touch()
+  await nextTick()
+  await designer.Jsonclick()
 
   const { stamp } = server.stored
   server.stored.stamp++
@@ -355,6 +360,10 @@ test('a data set that is renamed has its new code in the open design; only the s
   expect([first?.datasource, designer.isUnsaved]).toEqual(['sales', true])
   await designer.Jsonclick()
   expect(confirmRisk).toHaveBeenCalledOnce()
+
+  // What was a slip before the names changed is still taken back, under the new ones.
+  designer.steps.undo()
+  expect([first?.datasource, first?.title]).toEqual(['sales', undefined])
 })
 
 test('a search button goes on naming its list while somebody types another name', async () => {

@@ -34,7 +34,7 @@ export interface DesignerMembers {
   isUnsaved: boolean
   /** Says so. Whoever writes into the design for the user calls it; completing a descriptor is no change. */
   touch(isLate?: boolean): void
-  readonly steps: History
+  readonly steps: History<string>
   /** The data sets as the data model panel has them, once they have come. */
   datasource: readonly DataModelEntry[] | undefined
   setDataList(entries: readonly DataModelEntry[]): void

@@ -10,7 +10,7 @@ interface Changed<State> {
   longest: number
 }
 
-export type History = ReturnType<typeof createHistory>
+export type History<State = unknown> = ReturnType<typeof createHistory<State>>
 
 /** The steps by which something was changed. What is typed into one box is one step. */
 export function createHistory<State>({ stateOf, isSame, restore, subject, longest }: Changed<State>) {
@@ -91,6 +91,13 @@ export function createHistory<State>({ stateOf, isSame, restore, subject, longes
       after = []
       isChanged = false
       settle()
+    },
+    /** Something has another name from here on, in every state that can come back. */
+    rename(follow: (state: State) => State): void {
+      take()
+      before = before.map(follow)
+      after = after.map(follow)
+      now = follow(now)
     },
     settle,
   }

@@ -10,7 +10,7 @@ type Edited = Pick<DesignerMembers, 'controls' | 'selected' | 'doSelect' | 'selF
   ButtonStates
 
 /** The steps by which a design was changed since it was opened. */
-export function designSteps(host: Edited): History {
+export function designSteps(host: Edited): History<string> {
   function restore(state: string): void {
     const { selected, controls, btnstatus } = host
     const settings = JSON.stringify(controls.form)

@@ -218,9 +218,11 @@ export const designStore =
       },
 
       followDataSet(renaming, stored) {
+        host.steps.rename((state) => {
+          const stored = JSON.parse(state) as object
+          return renameDataSet(stored, renaming) ? JSON.stringify(stored) : state
+        })
         const isChanged = renameDataSet(host.controls, renaming)
-        // Whatever was there before names a data set that is gone.
-        if (isChanged) host.steps.forget()
         // Whoever has not seen the last save of the design is asked before the next one.
         if (stored && stored.before === saves.stamp) saves.loaded({ stamp: stored.stamp })
         else if (isChanged) host.touch()
