@@ -10,9 +10,11 @@ import type { Db } from '../core/database'
 import { making } from '../core/made-once'
 import { operation, record, refuse, refuseUnknown, reply, text } from '../core/operation'
 import { isClosedTo, mayUse } from '../core/rights'
+import { noticeOf, oneAfterAnother } from '../core/said'
 import { checkSeen, saveShared, stampOf, type SharedRow } from '../core/stamps'
 import { checkDesigner, checkDesignReader, designLimit, noteDesigner } from '../forms/designs'
-import { checkCompared, checkQueryCompares, rowsOfModel, rowsOfSource } from '../form-words/compared-names'
+import { limitedRows, limitGaps } from '../forms/limit-gaps'
+import { checkCompared, checkQueryCompares } from '../form-words/compared-names'
 import { mayUseSource } from '../rights/access'
 import { checkDesignerSql, storedQuery } from '../rights/designer-sql'
 import { formsWithModel, formsShowing, type Caller } from '../rights/forms'
@@ -74,12 +76,6 @@ function checkIsKnown(db: Db, set: DataSetDefinition, former: DataSetDefinition 
   const isFormer = former && targetOf(companyOf(db), { ...former, ctype: set.ctype }).code === code
   const kind = set.ctype === 'datamodel' ? '数据模型' : set.ctype === 'datalist' ? '列表' : '参照'
   if (!isFormer) refuseUnknown(kind, code)
-}
-
-/** The rows that a restricting condition is about. */
-function limitedRows(definition: DataSetDefinition, caller: Caller) {
-  const { model, list } = targetOf(companyOf(caller.db), definition)
-  return model ? rowsOfModel(caller, model).get('') : list && rowsOfSource(caller, list)
 }
 
 /** Found here, and not by those who open the form. */
@@ -146,7 +142,8 @@ export const dataSetOperations = [
         return { stamp: next, design: isRenamed && followDataSet(former, code, { db, user, now }) }
       })
       noteDesigner(formid, { db, user, now })
-      return reply({ stamp: saved.stamp, ...(saved.design && { design: saved.design }) })
+      const gaps = noticeOf(oneAfterAnother(limitGaps({ db, user }, formid)))
+      return reply({ stamp: saved.stamp, ...gaps, ...(saved.design && { design: saved.design }) })
     },
   ),
   operation(

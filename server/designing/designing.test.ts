@@ -189,6 +189,21 @@ it('tells designers which filters of a page nothing asks for', async () => {
   })
 })
 
+it('a restriction that lets nothing through is told by the save of its data set and by that of the page', async () => {
+  const told = async (clocksql: string) => {
+    const set = { ctype: 'datalist', cdscode: 'customers', clistcode: 'customer_list', clocksql } as const
+    const id = dataSetsOf(server.db, 'limited')[0]?.id ?? ''
+    const { notice } = await addDataSet('limited', { ...set, id })
+    expect((await save('limited')).notice).toBe(notice)
+    return notice
+  }
+  const none = '没有数据符合数据集 customers 的限定条件'
+  expect(await told("ccity = '青屿市市'")).toBe(none)
+  expect(await told("ccity = '{place}'")).toBe('限定条件中的 place 不是此设计的参数，不会有数据')
+  expect(await told("ccode = '{sys_person}'")).toBe('')
+  expect(await told("ccity <> ''")).toBe('')
+})
+
 it('tells designers which choices of a filter find nothing, for they send names where codes are stored', async () => {
   const addQuery = (cdscode: string, csql: string) =>
     addDataSet('sellers', { ctype: 'userdef', cdscode, csql })
@@ -211,6 +226,14 @@ it('tells designers which choices of a filter find nothing, for they send names 
     /^查询条件\[who\]的选项找不到数据，请检查选项的值或“Value字段”：\[业务员编码\]中存的是“\w+”，不是“.+”/,
   )
   expect(await notice(filter('who', { ...people, valuename: 'code' }))).not.toContain('[who]')
+  const given = (...values: string[]) => ({ options: values.map((value) => ({ value, label: value })) })
+  await addDataSet('sellers', { ctype: 'datalist', cdscode: 'list', clistcode: 'order_list' })
+  for (const field of ['state', 'cstate_list']) {
+    expect(await notice(filter(field, given('', '提交')))).not.toContain(`[${field}]`)
+    expect(await notice(filter(field, given('提交', 'Option 1')))).toContain(
+      `查询条件[${field}]的选项找不到数据`,
+    )
+  }
   const part = { formid: 'sellers_part', formctl: { list: [{ type: 'imgmenu', datasource: 'nowhere' }] } }
   expect(await call('vue_savedesignmodelpart', part)).toMatchObject({ notice: '图片菜单[nowhere]不存在' })
 })

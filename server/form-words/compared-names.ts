@@ -1,4 +1,4 @@
-import { constantsOf, testsOf } from '../../common/condition/tests'
+import { constantsOf, testsOf, type Test } from '../../common/condition/tests'
 import type { Condition } from '../../common/condition/parse'
 import { faultIn } from '../../common/fault'
 import { say, typed, type Words } from '../../common/sentence'
@@ -16,10 +16,11 @@ import { refuse } from '../core/operation'
 import type { Caller } from '../rights/forms'
 import { filled } from '../rights/limits'
 import { heldByChoices, valuesOfModel, type HeldValues } from './held-values'
+import { vainTest } from './never-held'
 import { codeMeant } from './stored-constant'
 
 /** The rows that a designer's condition is about. */
-interface Compared {
+export interface Compared {
   fields: Fields
   rows: Sql
   heldBy: (field: string) => HeldValues | undefined
@@ -50,6 +51,10 @@ export function rowsOfModel(caller: Caller, model: DataModel): ReadonlyMap<strin
 
 const isGiven = (constant: string) => parameterNames(`'${constant}'`).length > 0
 
+/** What a condition asks for by itself. What parameters hold is known to whoever opens the page. */
+export const withoutGiven = (condition: Condition): Condition =>
+  filled(condition, (constant) => (isGiven(constant) ? undefined : constant))
+
 /**
  * Refuses a designer's condition that no row can be read by, and one with a name where records hold a code: it would let
  * through no row, or all of them.
@@ -57,8 +62,7 @@ const isGiven = (constant: string) => parameterNames(`'${constant}'`).length > 0
 export function checkCompared({ db }: Caller, compared: Compared, condition: Condition): void {
   const { fields, rows, heldBy } = compared
   for (const { field } of testsOf(condition)) knownField(fields, field)
-  // What parameters hold is known to whoever opens the page.
-  const written = filled(condition, (constant) => (isGiven(constant) ? undefined : constant))
+  const written = withoutGiven(condition)
   whereOf([written], fields)
   for (const test of testsOf(written)) {
     const held = heldBy(test.field)
@@ -77,7 +81,18 @@ export function checkCompared({ db }: Caller, compared: Compared, condition: Con
   }
 }
 
-interface ComparedToken {
+/** What is wrong with a test of such rows. */
+type FaultOf = (caller: Caller, compared: Compared, test: Test) => Words | undefined
+
+const misnamed: FaultOf = (caller, compared, test) => faultIn(() => checkCompared(caller, compared, test))
+
+/** Also that no row can hold what the test looks for. */
+export const vain: FaultOf = (caller, compared, test) => {
+  const { title = test.field } = findField(compared.fields, test.field) ?? {}
+  return misnamed(caller, compared, test) ?? vainTest(caller.db, compared.heldBy(test.field), title, test)
+}
+
+export interface ComparedToken {
   token: string
   /** What is wrong with a text in its place. */
   faultOf: (text: string) => Words | undefined
@@ -91,6 +106,7 @@ export function comparedTokens(
   caller: Caller,
   { sql, connection = '' }: StoredQuery,
   isWanted: (token: string) => boolean,
+  fault = misnamed,
 ): ComparedToken[] {
   if (connection && connection !== ownConnection.code) return []
   const tokens = tokensOf(sql)
@@ -103,8 +119,8 @@ export function comparedTokens(
     const owners = tables.filter(({ fields }) => findField(fields, name))
     if (!owners.length) return []
     const faultOf = (value: string) => {
-      const condition: Condition = { kind: 'compare', field: name, comparison: isPart ? 'like' : '=', value }
-      const faults = owners.map((owner) => faultIn(() => checkCompared(caller, owner, condition)))
+      const test: Test = { kind: 'compare', field: name, comparison: isPart ? 'like' : '=', value }
+      const faults = owners.map((owner) => fault(caller, owner, test))
       return faults.every(Boolean) ? faults[0] : undefined
     }
     return { token, faultOf }

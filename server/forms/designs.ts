@@ -38,6 +38,7 @@ import {
 } from '../rights/stored-forms'
 import { filterGaps, misnamedFilters } from './idle-filters'
 import { followGrids } from './kept-for-grids'
+import { limitGaps } from './limit-gaps'
 import { lostNames, namesInLists } from './lost-names'
 import { lostForms, lostImageMenus } from './opened-forms'
 import { namePart, partTitle } from './portal-parts'
@@ -277,7 +278,7 @@ export const designOperations = [
       if (formsOf(db).get(formid)?.isSuspended && !wasSuspended) stops.push(...lostWith(db, formid))
       if (namesBefore) stops.push(...lostNames(db, model, namesBefore))
       stops.push(...lostImageMenus(db, list), ...(await misnamedFilters({ db, user }, formid)))
-      stops.push(...lostForms(db, list), ...filterGaps(db, formid))
+      stops.push(...lostForms(db, list), ...filterGaps(db, formid), ...limitGaps({ db, user }, formid))
       return reply({ stamp: next, ...noticeOf(oneAfterAnother(stops)) })
     },
   ),

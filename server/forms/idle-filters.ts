@@ -4,17 +4,17 @@ import { Fault } from '../../common/fault'
 import { splitFilterKey } from '../../common/filter-key'
 import { say, type Sentence, type Words } from '../../common/sentence'
 import { isQuery } from '../company/data-sets'
-import { bracedText, filledText, isMacro, parameterNames } from '../company/parameters'
+import { bracedText, filledText, isMacro, parameterNames, tokensOf } from '../company/parameters'
 import type { Db } from '../core/database'
 import { sayOf } from '../core/said'
-import { comparedTokens } from '../form-words/compared-names'
+import { comparedTokens, vain, type ComparedToken } from '../form-words/compared-names'
 import type { FieldInput } from '../form-words/field-inputs'
 import { lookedUpNames } from '../form-words/queried-choices'
 import type { Caller } from '../rights/forms'
-import { quotedParameters } from '../rights/limits'
 import { dataSetsOf, designOf, formsOf, parametersOf } from '../rights/stored-forms'
+import { limitedRows } from './limit-gaps'
 
-/** For whoever has stored a page: which of its filters and parameters narrow nothing, or everything. */
+/** For whoever has stored a page: which of its filters and parameters narrow nothing. */
 export function filterGaps(db: Db, form: string): Sentence[] {
   const design = designOf(db, form)
   const parts = partsIn(design?.list)
@@ -28,24 +28,16 @@ export function filterGaps(db: Db, form: string): Sentence[] {
     ctype === 'datalist' || ctype === 'refer' ? [cdscode, clistcode] : [],
   )
   const asked = definitions.flatMap((one) => (isQuery(one) ? parameterNames(one.csql ?? '') : []))
-  const limiting = definitions
-    .flatMap(({ clocksql = '' }) => quotedParameters(clocksql).match(/'[^']*'/g) ?? [])
-    .flatMap((constant) => parameterNames(constant))
-  const unknown = (names: string[], known: string[]) =>
-    names.filter((name) => !isMacro(name) && !known.includes(name))
 
   const idle = own.filter((field) => !splitFilterKey(field, codes) && !isNamedIn([designs, dataSets], field))
   // A page without filters is given everything by its address.
-  const missing = filters.length ? unknown(asked, [...filters, ...parameters]) : []
+  const given = [...filters, ...parameters]
+  const missing = filters.length ? asked.filter((name) => !isMacro(name) && !given.includes(name)) : []
   return [
     ...sayOf(idle, (names) => say`没有查询或脚本使用查询条件 ${names}，选择后不起作用`),
     ...sayOf(
       missing.filter((name) => !isNamedIn(designs, name)),
       (names) => say`没有查询条件提供查询中的参数 ${names}，选择后仍显示全部`,
-    ),
-    ...sayOf(
-      unknown(limiting, parameters),
-      (names) => say`限定条件中的 ${names} 不是此设计的参数，不会有数据`,
     ),
   ]
 }
@@ -60,8 +52,8 @@ const mostTime = 2000
 const mostChoices = 20
 
 /**
- * The filters of a stored page whose choices find nothing, since they send a name where a query compares a code, or the other
- * way round.
+ * The filters of a stored page whose choices find nothing: they send a name where a query compares a code or the other way
+ * round, or what no record can hold, as the choices that the toolbox brings.
  */
 export async function misnamedFilters(caller: Caller, id: string): Promise<Sentence[]> {
   const { db } = caller
@@ -70,16 +62,19 @@ export async function misnamedFilters(caller: Caller, id: string): Promise<Sente
     .flatMap(({ definitions }) => definitions.filter(isQuery))
     .map(({ csql = '', cconncode = '' }) => ({ sql: csql, connection: cconncode.trim() }))
   const filters = forms.flatMap((form) => form.uses.filters.map((filter) => ({ ...filter, form })))
+  /** A query may ask for one choice by itself, as for "all". */
+  const constants = new Set(queries.flatMap(({ sql }) => tokensOf(sql)))
   const until = performance.now() + mostTime
 
   async function faultOf(filter: FieldInput): Promise<Words | undefined> {
     const { field, choices } = filter
-    const places = queries.map((query) =>
-      comparedTokens(caller, query, (token) => parameterNames(token).includes(field)),
-    )
+    const isWanted = (token: string) => parameterNames(token).includes(field)
+    const places = queries.map((query) => comparedTokens(caller, query, isWanted, choices && vain))
+    places.push(comparedInList(caller, filter))
     if (!places.flat().length) return undefined
     const sent = choices ?? (await lookedUpNames(caller, [filter], { until }))
     for (const { code } of sent.slice(0, mostChoices)) {
+      if (!code || constants.has(`'${code}'`)) continue
       const text = (token: string) => filledText(bracedText(token.replace(/^'(.*)'$/s, '$1')), () => code)
       for (const compared of places) {
         const faults = compared.map(({ token, faultOf }) => faultOf(text(token)))
@@ -103,4 +98,15 @@ export async function misnamedFilters(caller: Caller, id: string): Promise<Sente
     const fault = faults[at]
     return fault ? say`查询条件[${field}]的选项找不到数据，请检查选项的值或“Value字段”：${fault}` : []
   })
+}
+
+/** The same of a filter that goes by a field of a list. */
+function comparedInList(caller: Caller, { field: key, form, choices }: FieldInput): ComparedToken[] {
+  const codes = form.definitions.map(({ cdscode }) => cdscode)
+  const { field = '', code } = splitFilterKey(key, codes) ?? {}
+  const list = form.definitions.find(({ ctype, cdscode }) => ctype === 'datalist' && cdscode === code)
+  const rows = choices && list && limitedRows(list, caller)
+  if (!rows) return []
+  const faultOf = (value: string) => vain(caller, rows, { kind: 'compare', field, comparison: '=', value })
+  return [{ token: `{${key}}`, faultOf }]
 }

@@ -1,4 +1,4 @@
-import { isNamedIn } from '@common/data-set-names'
+import { mentions } from '@common/data-set-names'
 import type { ControlDescriptor, FormDesign } from '@common/design'
 import { listName } from '@common/source-names'
 import { textOf } from '@/lib/format/text'
@@ -24,6 +24,16 @@ const harmless = new RegExp(
   'g',
 )
 
+/** Whether a script seems to bring or change the rows of a name; `others` are left out. */
+export function areRowsUsed(settings: unknown, name: string, others: readonly unknown[] = []): boolean {
+  if (typeof settings === 'string') return mentions(settings.replace(harmless, ''), name)
+  if (typeof settings !== 'object' || settings === null || others.includes(settings)) return false
+  return Object.entries(settings).some(
+    // On a running page controls also hold what the server was asked for last.
+    ([key, value]) => key !== 'narrowing' && areRowsUsed(value, name, others),
+  )
+}
+
 export const hears = (control: ControlDescriptor, event: string): boolean =>
   textOf(control[event]).replace(harmless, '').trim() !== ''
 
@@ -34,11 +44,7 @@ export const hears = (control: ControlDescriptor, event: string): boolean =>
 export function mayKeepChanges(control: ControlDescriptor, design: FormDesign): boolean {
   const { type = '', name, datasource } = control
   if (events[type]?.some((event) => hears(control, event))) return true
-  // On a running page controls also hold what the server was asked for last.
-  const used = JSON.parse(JSON.stringify(design), (name, value: unknown) =>
-    typeof value === 'string' ? (name === 'narrowing' ? '' : value.replace(harmless, '')) : value,
-  ) as unknown
-  return [name, listName(textOf(datasource))].some((code) => code && isNamedIn(used, code))
+  return [name, listName(textOf(datasource))].some((code) => code && areRowsUsed(design, code))
 }
 
 /** For the user who has just made such a change. */

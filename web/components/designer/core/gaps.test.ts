@@ -100,6 +100,26 @@ test.each<[string, ControlDescriptor[], string[]]>([
     ['明天 的默认值不是有效的日期，新单据须先更正才能保存'],
   ],
   [
+    'numbers that are none',
+    ['abc', '1,000', 5, ''].flatMap((value) =>
+      ['defaultValue', 'max'].map((name) => ({
+        ...{ type: 'number', field: 'a', title: `${value} ${name}` },
+        options: { [name]: value },
+      })),
+    ),
+    ['abc defaultValue、abc max 的默认值、最小值或最大值不是数字，不起作用'],
+  ],
+  [
+    'pauses that somebody has taken for seconds',
+    [3, 3000].map((interval) => ({
+      type: 'carousel',
+      title: `${interval}`,
+      datasource: 'a',
+      options: { interval },
+    })),
+    ['3 的切换间隔以毫秒计，现在太短，来不及看清'],
+  ],
+  [
     'buttons without a function',
     [
       { type: 'button', text: '保存', btnfun: 'custom', clickevent: '' },

@@ -4,6 +4,7 @@ import { columnKind } from '@common/fields/column-kinds'
 import { fieldOf } from '@common/fields/field'
 import { formulaFields } from '@common/formula-fields'
 import { dateOfField } from '@common/read-date'
+import { readNumber } from '@common/read-number'
 import { missingRowSource } from '@/components/formitem/controls/row-source'
 import type { Renderers } from '@/components/formitem/renderers'
 import { shows } from '@/components/host/bodies'
@@ -76,6 +77,8 @@ export function gapsIn(
       '{0} 的默认值不是有效的日期，新单据须先更正才能保存',
       controls.filter(beginsWithNoDate).map(titleOf),
     ),
+    textAbout('{0} 的默认值、最小值或最大值不是数字，不起作用', controls.filter(hasNoNumber).map(titleOf)),
+    textAbout('{0} 的切换间隔以毫秒计，现在太短，来不及看清', controls.filter(runsTooFast).map(titleOf)),
     ...choiceGaps([...controls, ...columns], { form, list }),
   ]
   return new Set(texts.flatMap((text) => text || []))
@@ -102,6 +105,16 @@ function beginsWithNoDate(input: ControlDescriptor): boolean {
   const isDay = ['date', 'datetime'].includes(fieldOf(input).holds ?? '')
   return isDay && text !== '' && !text.includes('@@') && dateOfField(text) === undefined
 }
+
+function hasNoNumber(input: ControlDescriptor): boolean {
+  const { defaultValue, min, max } = input.options ?? {}
+  const numbers = [defaultValue, min, max].filter((value) => !isBlank(value) && !textOf(value).includes('@@'))
+  return fieldOf(input).holds === 'number' && numbers.some((value) => readNumber(value) === undefined)
+}
+
+/** As when somebody has meant seconds. */
+const runsTooFast = ({ waittime, activetimegap, options }: ControlDescriptor): boolean =>
+  [waittime, activetimegap, options?.interval].some((pause) => Number(pause) > 0 && Number(pause) < 100)
 
 /** People click in vain. The functions of a record need no script. */
 function isIdle({ type, btnfun, clickevent, filterpanel }: ControlDescriptor): boolean {

@@ -17,6 +17,7 @@ test.each<[string, object | undefined, string, RegExp]>([
   ['gets its rows from a script', { modelcode: 'others' }, 'this.data.Lines = rows', /^$/],
   ['gets them as records name them', { modelcode: 'others' }, 'this.data.lines = rows', /^$/],
   ['is named elsewhere', { modelcode: 'others' }, "columnSum('lines')", /^$/],
+  ['is only loaded again elsewhere', { modelcode: 'others' }, "this.loadListData('lines')", /^grid 的数据集/],
   ['waits for the data sets', undefined, '', /^$/],
 ])('a grid that %s', (_what, entry, script, expected) => {
   const designer = createDesigner(formDesigner, 'f')

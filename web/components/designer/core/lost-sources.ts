@@ -1,9 +1,9 @@
-import { isNamedIn } from '@common/data-set-names'
 import { isOff, isOn, rowControls, walkControls, type ControlDescriptor } from '@common/design'
 import { drawnFields } from '@common/fields/column-kinds'
 import { fieldOf } from '@common/fields/field'
 import type { Renderers } from '@/components/formitem/renderers'
 import { drawnSources } from '@/components/host/bodies'
+import { areRowsUsed } from '@/components/host/kept-changes'
 import { textOf } from '@/lib/format/text'
 import type { DesignerMembers } from './designer'
 import { controlsIn, isGrid, titleOf } from './tree'
@@ -34,7 +34,7 @@ export function lostSourcesText({
   )
   // Scripts that name a query only load it again, where they don't fill it.
   const isBrought = (name: string, control: ControlDescriptor) =>
-    isFilledBy(controls, name) || (holdsRows(control) && isNamedIn(controls, name, [control]))
+    isFilledBy(controls, name) || (holdsRows(control) && areRowsUsed(controls, name, [control]))
   const isLost = (control: ControlDescriptor) =>
     shownSources(control, kind.renderers).some(
       (name) =>
