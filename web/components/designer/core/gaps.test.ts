@@ -100,6 +100,22 @@ test.each<[string, ControlDescriptor[], string[]]>([
     ['明天 的默认值不是有效的日期，新单据须先更正才能保存'],
   ],
   [
+    'scripts that wait for items that have other names',
+    [
+      menu('菜单', "if (item.code == 'a') this.x(); else if ('b' && item.title === '乙') this.y()", {
+        code: 'a',
+      }),
+      menu('导航', "switch (item.code) { case 'c': case 'a': this.x() }", { code: 'a' }),
+      {
+        type: 'dropdownbtn',
+        title: '更多',
+        btns: [{ cmd: 'copy' }],
+        clickevent1: "if (item == 'void') this.x()",
+      },
+    ],
+    ['点击事件所判断的 菜单.乙、导航.c、更多.void 不是其中的项，点击后不会执行'],
+  ],
+  [
     'numbers that are none',
     ['abc', '1,000', 5, ''].flatMap((value) =>
       ['defaultValue', 'max'].map((name) => ({

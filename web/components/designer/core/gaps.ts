@@ -18,7 +18,7 @@ import { choiceGaps } from './choice-gaps'
 import { withLostReferences } from './control-references'
 import type { DataSource } from './data-source'
 import { scriptsIn } from './design-scripts'
-import { hasEqualNames } from './equal-names'
+import { hasEqualNames, lostItems } from './item-names'
 import { hasResult, slipsIn } from './script-slips'
 import { controlsIn, isGrid, titleOf } from './tree'
 import { withUnkeptChanges } from './unkept-changes'
@@ -72,6 +72,10 @@ export function gapsIn(
     ),
     textAbout('菜单 {0} 没有“点击事件”，点击后没有反应', controls.filter(isIdleMenu).map(titleOf)),
     textAbout('{0} 中有编号或名称相同的项，点击时无法区分', controls.filter(hasEqualNames).map(titleOf)),
+    textAbout(
+      '点击事件所判断的 {0} 不是其中的项，点击后不会执行',
+      controls.flatMap((control) => lostItems(control).map((name) => `${titleOf(control)}.${name}`)),
+    ),
     textAbout('{0} 的默认值中有不存在的系统变量，会原样保存', controls.filter(hasUnknownMacro).map(titleOf)),
     textAbout(
       '{0} 的默认值不是有效的日期，新单据须先更正才能保存',

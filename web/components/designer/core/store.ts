@@ -9,7 +9,7 @@ import { asMarkup } from '@/kit/escape'
 import { finishTyping } from '@/kit/keyboard-hold'
 import { withBusy } from '@/lib/busy'
 import { frameAround } from '@/lib/frame-host'
-import { alertBox, takeBack, toast } from '@/lib/messages'
+import { alertBox, toast } from '@/lib/messages'
 import { setPageTitle } from '@/lib/page/title'
 import { failureText, TransportError } from '@/lib/request/failure'
 import { accepted, callOperation } from '@/lib/request/operation'
@@ -27,6 +27,7 @@ import { readText } from './read-text'
 import { recordGaps } from './record-gaps'
 import { stampedSaves } from './stamped-saves'
 import { confirmOverwrite } from './stored-document'
+import { gapTeller } from './tell-gaps'
 import { unsetSourcesText } from './unset-sources'
 import { findUnstored, textAbout, unstoredText } from './unstored-fields'
 
@@ -169,8 +170,6 @@ export const designStore =
       if (told) toast.note(asMarkup(told), 6000)
     }
 
-    let told: readonly string[] = []
-
     return {
       loadState: 'loading',
       loadFault: '',
@@ -209,13 +208,7 @@ export const designStore =
         if (isAskedAgain) await host.Jsonclick()
       },
 
-      tellGaps(texts) {
-        const before = told
-        told = texts.filter(Boolean).map(asMarkup)
-        // What was just taken back can't be shown at once.
-        for (const text of before) if (!told.includes(text)) takeBack(text)
-        for (const text of told) toast.warning(text, 6000)
-      },
+      tellGaps: gapTeller(),
 
       followDataSet(renaming, stored) {
         host.steps.rename((state) => {

@@ -27,7 +27,7 @@ function partsOf({ type, options, btns, cols = [], ...events }: ControlDescripto
     case 'menu':
       return { lists: [itemsOf(options?.options)], key: 'code', script: clickevent }
     case 'dropdownbtn':
-      return { lists: [recordsIn(btns)], key: 'cmd', script: clickevent1 }
+      return { lists: [recordsIn(btns)], key: 'cmd', script: clickevent1, word: 'item' }
     case 'card':
       return { lists: [recordsIn(btns)], key: 'name', script: clickevent, word: 'btnname' }
     case 'table':
@@ -54,4 +54,28 @@ export function hasEqualNames(control: ControlDescriptor): boolean {
     const names = new Set(parts.map((part) => textOf(part[key])))
     return names.size < parts.length
   })
+}
+
+/** How scripts of menus and buttons know what was clicked. */
+const clicked: Partial<Record<string, string>> = {
+  menu: String.raw`item\.(?:code|title)`,
+  dropdownbtn: 'item',
+  card: 'btnname',
+}
+
+/** The names that a control's script waits for, and that none of its items has, perhaps any more. */
+export function lostItems(control: ControlDescriptor): string[] {
+  const word = clicked[control.type ?? '']
+  const { script } = partsOf(control) ?? {}
+  if (!word || !script) return []
+  const text = textOf(script)
+  const compared = String.raw`\b${word}\s*[!=]==?`
+  const isSwitch = new RegExp(String.raw`\bswitch\s*\(\s*${word}\s*\)`).test(text)
+  const names = text.matchAll(
+    new RegExp(String.raw`(?:${compared}${isSwitch ? '|\\bcase' : ''})\s*(['"])(.*?)\1`, 'g'),
+  )
+  const settings = JSON.stringify(Object.values(control).filter((value) => value !== script))
+  return Array.from(names, ([, , name = '']) => name).filter(
+    (name) => name && !settings.includes(JSON.stringify(name)),
+  )
 }
