@@ -19,6 +19,7 @@ import { withLostReferences } from './control-references'
 import type { DataSource } from './data-source'
 import { scriptsIn } from './design-scripts'
 import { hasEqualNames, lostItems } from './item-names'
+import { isFilledBy } from './lost-sources'
 import { hasResult, slipsIn } from './script-slips'
 import { controlsIn, isGrid, titleOf } from './tree'
 import { withUnkeptChanges } from './unkept-changes'
@@ -41,6 +42,7 @@ export function gapsIn(
   const broken = controls.flatMap((control) => (isGrid(control) ? brokenFormulas(control, dataSources) : []))
   const scripts = scriptsIn({ form, list }, find)
   const columns = controls.filter(isGrid).flatMap(({ cols = [] }) => cols)
+  const itemsComeLater = ['options', 'btns'].some((name) => isFilledBy({ form, list }, name))
   const texts = [
     ...unset,
     textAbout('控件[{0}]未绑定数据源字段', unbound.map(titleOf)),
@@ -74,7 +76,7 @@ export function gapsIn(
     textAbout('{0} 中有编号或名称相同的项，点击时无法区分', controls.filter(hasEqualNames).map(titleOf)),
     textAbout(
       '点击事件所判断的 {0} 不是其中的项，点击后不会执行',
-      controls.flatMap((control) => lostItems(control).map((name) => `${titleOf(control)}.${name}`)),
+      itemsComeLater ? [] : controls.flatMap(lostItems),
     ),
     textAbout('{0} 的默认值中有不存在的系统变量，会原样保存', controls.filter(hasUnknownMacro).map(titleOf)),
     textAbout(

@@ -1,5 +1,6 @@
-import { recordsIn, type ControlDescriptor } from '@common/design'
+import { isOn, recordsIn, type ControlDescriptor } from '@common/design'
 import { textOf } from '@/lib/format/text'
+import { titleOf } from './tree'
 
 type Part = Record<string, unknown>
 
@@ -26,6 +27,10 @@ function partsOf({ type, options, btns, cols = [], ...events }: ControlDescripto
   switch (type) {
     case 'menu':
       return { lists: [itemsOf(options?.options)], key: 'code', script: clickevent }
+    case 'zolvaboxmenu':
+      return isOn(options?.bremote)
+        ? undefined
+        : { lists: [recordsIn(options?.options)], key: 'label', script: clickevent }
     case 'dropdownbtn':
       return { lists: [recordsIn(btns)], key: 'cmd', script: clickevent1, word: 'item' }
     case 'card':
@@ -59,11 +64,12 @@ export function hasEqualNames(control: ControlDescriptor): boolean {
 /** How scripts of menus and buttons know what was clicked. */
 const clicked: Partial<Record<string, string>> = {
   menu: String.raw`item\.(?:code|title)`,
+  zolvaboxmenu: String.raw`data\.label`,
   dropdownbtn: 'item',
   card: 'btnname',
 }
 
-/** The names that a control's script waits for, and that none of its items has, perhaps any more. */
+/** The names that a control's script waits for, and that none of its items has, perhaps any more: behind its title. */
 export function lostItems(control: ControlDescriptor): string[] {
   const word = clicked[control.type ?? '']
   const { script } = partsOf(control) ?? {}
@@ -75,7 +81,7 @@ export function lostItems(control: ControlDescriptor): string[] {
     new RegExp(String.raw`(?:${compared}${isSwitch ? '|\\bcase' : ''})\s*(['"])(.*?)\1`, 'g'),
   )
   const settings = JSON.stringify(Object.values(control).filter((value) => value !== script))
-  return Array.from(names, ([, , name = '']) => name).filter(
-    (name) => name && !settings.includes(JSON.stringify(name)),
-  )
+  return Array.from(names, ([, , name = '']) => name)
+    .filter((name) => name && !settings.includes(JSON.stringify(name)))
+    .map((name) => `${titleOf(control)}.${name}`)
 }
