@@ -1,9 +1,12 @@
 import { isOn, type ControlDescriptor } from '../../common/design'
 import { fieldOf } from '../../common/fields/field'
 
-/** A page of the client that shows a form, as menus, frames and scripts write it. Scripts may put an id together. */
+/**
+ * A page of the client that shows a form, as menus, frames and scripts write it. Scripts may put an id together. Designs hold
+ * pictures as long texts, so it looks back only where there is a page.
+ */
 const formPages =
-  /(?<!https?:[^'"`\s]*)\b(?:p|sc)?show\?(?:[^'"`\s#]*&)?formid=([\w-]+)(?=$|[&'"`])(?!['"`]\s*\+)/gi
+  /\b(?:p|sc)?show\?(?<!https?:[^'"`\s]*)(?:[^'"`\s#]*&)?formid=([\w-]+)(?=$|[&'"`])(?!['"`]\s*\+)/gi
 
 /** The ids of the forms that links, references and addresses open, wherever in a design they stand. */
 export function linkedForms(part: unknown): string[] {

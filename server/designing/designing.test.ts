@@ -165,10 +165,12 @@ it('tells designers which forms their links and references open in vain', async 
       cols: [{ edittype: 'text', options: { options: { autorefer: '1', referformid: 'a' } } }],
     },
     { type: 'refer', options: { referformid: 'b' } },
+    { type: 'menu', clickevent: "this.open('#/pshow?formid=bord'); this.open('/show?formid=' + item.code)" },
+    { type: 'iframe', options: { src: 'https://example.com/#/show?formid=theirs' } },
     { type: 'view', items: ['nowhere', ''].map((datasource) => ({ type: 'imgmenu', datasource })) },
   ]
   expect(await save('linked', { list })).toMatchObject({
-    notice: '图片菜单[nowhere]不存在；窗体 produkt、form_refer_prodct 不存在，点击后不能打开',
+    notice: '图片菜单[nowhere]不存在；窗体 produkt、form_refer_prodct、bord 不存在，点击后不能打开',
   })
 })
 
