@@ -1,4 +1,5 @@
 import { ecb } from '@noble/ciphers/aes.js'
+import { isBlank } from './blank'
 
 /**
  * The reversible transport encoding that both clients and the server share: AES-ECB with PKCS#7 padding, as
@@ -19,11 +20,11 @@ export function createCipher(key: string): Cipher {
   if (keyBytes.length !== 32) throw new Error('The encoding key must be a text of 32 characters')
   return {
     encode(value) {
-      if (isUnset(value)) return value
+      if (isBlank(value)) return value as string
       return toBase64(ecb(keyBytes).encrypt(utf8.encode(String(value))))
     },
     decode(text) {
-      if (isUnset(text)) return text
+      if (isBlank(text)) return text as string
       try {
         return strictUtf8.decode(ecb(keyBytes).decrypt(fromBase64(String(text))))
       } catch {
@@ -31,11 +32,6 @@ export function createCipher(key: string): Cipher {
       }
     },
   }
-}
-
-/** Unset values travel as they are; scripts may pass null through, so the type admits more than it says. */
-function isUnset(value: unknown): value is string {
-  return value === '' || value === null || value === undefined
 }
 
 /** In pieces of whole groups of three bytes: a record with pictures takes a tenth of the time that it would in one. */

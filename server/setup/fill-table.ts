@@ -1,3 +1,4 @@
+import { isBlank } from '../../common/blank'
 import { storedNumber } from '../../common/rounding'
 import type { StartRow } from '../company/company'
 import { bodyTableOf, decimalsOf, isNumber, tableOf } from '../company/model'
@@ -54,18 +55,15 @@ function withNumbers(db: Db, model: DataModel, records: StartRow[], now: Date): 
     while (given.has(number))
     return number
   }
-  return records.map((record) => (isMissing(record[key]) ? { ...record, [key]: freeNumber() } : record))
+  return records.map((record) => (isBlank(record[key]) ? { ...record, [key]: freeNumber() } : record))
 }
-
-const isMissing = (value: unknown) => value === undefined || value === null || value === ''
 
 /** Records are known by these, so each has one of its own. */
 function checkKeys(records: StartRow[], name: string): void {
   const known = new Map<unknown, number>()
   for (const [index, record] of records.entries()) {
     const value = typeof record[name] === 'string' ? record[name].trim() : record[name]
-    if (isMissing(value))
-      throw new Error(`entry ${index + 1} lacks "${name}", by which people know the record`)
+    if (isBlank(value)) throw new Error(`entry ${index + 1} lacks "${name}", by which people know the record`)
     const twin = known.get(value)
     if (twin) throw new Error(`entries ${twin} and ${index + 1} have the same "${name}": "${String(value)}"`)
     known.set(value, index + 1)
