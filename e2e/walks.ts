@@ -43,6 +43,7 @@ export function prepareWalks(settings?: NodeJS.ProcessEnv) {
     contexts.push(context)
     context.on('page', moveInClicks)
     context.setDefaultTimeout(60_000)
+    await context.addInitScript(restSpinners)
     return context.newPage()
   }
 
@@ -63,6 +64,15 @@ export function prepareWalks(settings?: NodeJS.ProcessEnv) {
   }
 
   return { server, openPage, openPhone, openAs }
+}
+
+/** Spinners stand still: without a graphics card, each step of theirs costs the browser a picture of the whole page. */
+function restSpinners(): void {
+  const sheet = new CSSStyleSheet()
+  sheet.replaceSync(
+    '.skeleton > *, .el-loading-spinner *, .el-icon.is-loading, .van-loading * { animation: none !important }',
+  )
+  document.adoptedStyleSheets.push(sheet)
 }
 
 /**
