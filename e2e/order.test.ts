@@ -23,6 +23,19 @@ async function walkTo(target: Locator, key: 'Tab' | 'Shift+Tab'): Promise<void> 
   }
 }
 
+test('a new order opens at its top, also in a low window', async () => {
+  const page = await openAs('zhangwei', '/show?formid=order')
+  await page.setViewportSize({ width: 1366, height: 560 })
+  await page.waitForFunction('window.activehost?.visible')
+  const place = () => field(page, '订单号').boundingBox()
+  const before = await place()
+  await button(page, '新增').click()
+  await lines(page).locator('tbody tr:not(.gap)').first().waitFor()
+  await expect.poll(() => hasFocus(field(page, '客户编码'))).toBe(true)
+  await page.evaluate('activehost.whenReady()')
+  expect(await place()).toEqual(before)
+})
+
 const copied = ['P0201\t\t\t\t4\t400', 'P0202\t\t\t\t5\t500', 'P0203\t\t\t\t6\t600'].join('\r\n')
 
 test('an order is written by keyboard, goes on from a spreadsheet, and others do not save over it', async () => {

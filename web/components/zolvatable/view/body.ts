@@ -1,4 +1,5 @@
 import { ReactiveEffect, reactive, toRaw } from 'vue'
+import { isTypingOutside } from '@/kit/typing-outside'
 import type { Row } from '@/components/host/host'
 import { rowHeights, type RowHeights } from '../core/row-heights'
 import type { DrawnLine } from './spans'
@@ -386,8 +387,8 @@ export function tableBody(
         scroller.scrollTop = wanted
         draw()
       }
-      // The table itself may reach beyond the window.
-      lineOf(row)?.element.scrollIntoView?.({ block: 'nearest' })
+      // The table itself may reach beyond the window. Whoever is at a field elsewhere keeps that in sight.
+      if (!isTypingOutside(scroller)) lineOf(row)?.element.scrollIntoView?.({ block: 'nearest' })
     },
     placeOf(element) {
       const cell = element.closest('td')
