@@ -109,7 +109,7 @@ test('a copy is put aside, given up, taken up again and saved as an order of its
 
   await button(page, '复制').click()
   await expect.poll(() => total(page)).toBe(amount)
-  const today = new Date().toLocaleDateString('sv', { timeZone: 'Asia/Shanghai' }).replaceAll('-', '/')
+  const today = new Date().toLocaleDateString('sv').replaceAll('-', '/')
   await expect
     .poll(() => page.evaluate('[activehost.data.ddate, activehost.data.ddelivery]'))
     .toEqual([today, ''])
