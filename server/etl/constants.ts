@@ -88,8 +88,8 @@ export function readConstants(
   function columnAt(place: number): ColumnOf | undefined {
     const found = columnsAt(place)
     const [first] = found
-    if (!first || new Set(found.map(([, each]) => kindOf(each))).size > 1) return undefined
-    return numbers.has(place) ? [first[0], { ...first[1], type: 'number' }] : first
+    if (first && numbers.has(place)) return [first[0], { ...first[1], type: 'number' }]
+    return new Set(found.map(([, each]) => kindOf(each))).size === 1 ? first : undefined
   }
 
   /** The column of days whose beginnings have a name, as in "substr(day, 1, 7) as month". */

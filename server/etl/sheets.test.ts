@@ -24,6 +24,8 @@ create table statements (id integer, day text, amount text);
 insert into statements values (1, '2026/3/1', '1,234.50'), (2, '2026-3-2', '3.00'), (4, '2026/3/31', '8');
 create table long as with recursive n (i) as (select 1 union all select i + 1 from n where i < 3000)
   select i, case i when 2001 then '1,000.00' else '1.10' end as amount from n;
+create table payments as with recursive n (i) as (select 1 union all select i + 1 from n where i < 40000)
+  select 'F' || i as id, 'F' || (i * 2) as invoice from n;
 create table marked (id integer, price text);
 insert into marked values (1, '1,234.50'), (2, '待定'), (3, '(3)'), (4, '5'), (5, '');
 create table budget (item text, amount text);
@@ -107,8 +109,17 @@ it.each<[sql: string, ...right: string[]]>([
   ["select account from journal where replace(day, '/', '') like '202604%'", '1122', '6601'],
   ["select id from ledger where substr(day, 6, 1) = '3'", '2', '3'],
   ['select count(distinct note) from ledger', '1'],
+  ['select sum(debit) from ledger where rowid in (select min(rowid) from ledger group by account)', '1237.5'],
 ])('SQL over a sheet answers as on paper: %s', async (sql, ...right) => {
   expect(await answer(sql)).toEqual({ rows: right, fault: '' })
+})
+
+it('looks up what a subquery asks for by an index', async () => {
+  const started = Date.now()
+  const open =
+    'select count(*) from payments a where not exists (select 1 from payments b where b.invoice = a.id)'
+  expect(await answer(open)).toEqual({ rows: ['20000'], fault: '' })
+  expect(Date.now() - started).toBeLessThan(5_000)
 })
 
 it('tells of words among numbers that a statement adds up', async () => {

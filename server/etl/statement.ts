@@ -3,6 +3,7 @@ import type { Words } from '../../common/sentence'
 import { tokensOf } from '../company/parameters'
 import type { Sql } from '../core/database'
 import { identifier, nameIn, type Column } from './columns'
+import { hasAmounts } from './compared-texts'
 import { readConstants } from './constants'
 import { makeRows } from './made-rows'
 import type { Look, Reader } from './reader'
@@ -43,6 +44,14 @@ export async function overTables(own: Sql, tables: readonly Table[], reader: Rea
   const namedIn = (each: readonly Table[]) =>
     each.flatMap((table) => namesOf(tokens, table.name).map((alias) => ({ ...table, alias })))
   const { taken, numbers } = takenTexts(own, namedIn(tables))
+  // What a subquery reads for each row again is made once, and gets an index then.
+  const isRepeated = tokens.some(
+    (token, at) =>
+      /^select$/i.test(token) &&
+      tokens[at - 1] === '(' &&
+      !/^(from|join|as|in|materialized)$/i.test(tokens[at - 2] ?? ''),
+  )
+  const as = isRepeated ? 'as materialized' : 'as'
   const warnings: Words[] = []
   const parts: Sql[] = []
   const made: Table[] = []
@@ -54,19 +63,22 @@ export async function overTables(own: Sql, tables: readonly Table[], reader: Rea
       return {
         ...plain({ ...column, type, hasAmounts: column.hasAmounts || taken.has(column) }),
         isRaw: !isRead,
-        isCompared: type === 'number' && !isCounted,
+        isCompared: type === 'number' && !isCounted && !hasAmounts([table, column]),
         words: hasWords || !isCounted || table.keepsWords ? ('kept' as const) : ('left out' as const),
       }
     })
     const raw = (table.raw ?? []).map((column) => ({ ...plain(column), name: rawName(column), isRaw: true }))
+    // Tables have it, and queries don't.
+    const ids = ['rowid', '_rowid_'].filter((id) => words.has(id) && !table.madeName)
+    for (const name of ids) raw.push({ ...plain({ name, type: 'number' }), name, isRaw: true })
     const rows = await makeRows(reader, [...fields, ...raw], { ...table.from, file })
     made.push({ ...table, columns: rows.columns })
     warnings.push(...(rows.warnings ?? []))
     const name = identifier(table.name)
-    if (rows.isComputed || table.raw)
-      parts.push({ text: `${name} as (\n${rows.sql.text}\n)`, values: rows.sql.values })
+    if (rows.isComputed || table.raw || (isRepeated && !table.madeName))
+      parts.push({ text: `${name} ${as} (\n${rows.sql.text}\n)`, values: rows.sql.values })
     else if (table.madeName && table.madeName !== name)
-      parts.push({ text: `${name} as (select * from ${table.madeName})`, values: [] })
+      parts.push({ text: `${name} ${as} (select * from ${table.madeName})`, values: [] })
   }
   const { text, values, warnings: told } = readConstants(own, namedIn(made), numbers)
   return {

@@ -32,13 +32,15 @@ export const isGiven = `${more} is true`
 
 /**
  * A value is a number or nothing, a day or a moment or nothing, or a text that has more than blanks. Of each type: which
- * values the database has or reads as people do, and what they are. It makes 1 of "1,234.50", and "2026/3/4" is no date to it.
+ * values the database has or can read as people do, and what they are. It makes 0 of "¥20", and "2026/3/4" is no date to it.
  */
 const makings: Record<Type, (column: string) => [isKnown: string, value: string]> = {
   number(column) {
-    const number = `cast(${column} as numeric)`
+    const plain = `replace(${column}, ',', '')`
+    const number = `cast(${plain} as numeric)`
+    const withCommas = `printf('%,d', ${number}) || substr(${plain}, instr(${plain} || '.', '.'))`
     return [
-      `iif(${isText(column)}, ${column} = ${number} and abs(${number}) < 1e${mostDigits}, ${column} is not null)`,
+      `iif(${isText(column)}, ${plain} = ${number} and abs(${number}) < 1e${mostDigits} and ${column} in (${plain}, ${withCommas}), ${column} is not null)`,
       `iif(${isText(column)}, ${number}, ${exactSql(column)})`,
     ]
   },
