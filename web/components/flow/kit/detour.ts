@@ -3,16 +3,16 @@ import { grown, type Rect } from './crowd'
 import { distance } from './lines'
 
 /**
- * The first rectangle that a line from one point to the other leads through, or comes nearer to than `room`. Asked
- * thousands of times for a drawing, so it takes no list apart.
+ * The first rectangle that a line from one point to the other leads through. Asked thousands of times for a drawing, so it
+ * takes no list apart.
  */
-export function firstMet(from: Point, to: Point, rects: readonly Rect[], room = 0): Rect | undefined {
+export function firstMet(from: Point, to: Point, rects: readonly Rect[]): Rect | undefined {
   const x = from[0]
   const y = from[1]
-  const west = Math.min(x, to[0]) - room
-  const east = Math.max(x, to[0]) + room
-  const north = Math.min(y, to[1]) - room
-  const south = Math.max(y, to[1]) + room
+  const west = Math.min(x, to[0])
+  const east = Math.max(x, to[0])
+  const north = Math.min(y, to[1])
+  const south = Math.max(y, to[1])
   // What share of the line a pixel is; next to all of it where it leads straight up or across.
   const perX = 1 / (to[0] - x || 1e-9)
   const perY = 1 / (to[1] - y || 1e-9)
@@ -20,10 +20,10 @@ export function firstMet(from: Point, to: Point, rects: readonly Rect[], room = 
   let least = Infinity
   for (const rect of rects) {
     if (rect[0] >= east || rect[2] <= west || rect[1] >= south || rect[3] <= north) continue
-    const left = (rect[0] - room - x) * perX
-    const right = (rect[2] + room - x) * perX
-    const top = (rect[1] - room - y) * perY
-    const bottom = (rect[3] + room - y) * perY
+    const left = (rect[0] - x) * perX
+    const right = (rect[2] - x) * perX
+    const top = (rect[1] - y) * perY
+    const bottom = (rect[3] - y) * perY
     const entry = Math.max(Math.min(left, right), Math.min(top, bottom), 0)
     const exit = Math.min(Math.max(left, right), Math.max(top, bottom), 1)
     if (entry >= exit || entry >= least) continue
@@ -31,17 +31,6 @@ export function firstMet(from: Point, to: Point, rects: readonly Rect[], room = 
     least = entry
   }
   return first
-}
-
-/** Takes the first of those that have the least out of a list. Cheaper than sorting, as most are never taken. */
-export function takeLeast<Name extends string, Item extends Record<Name, number>>(
-  list: Item[],
-  name: Name,
-): Item {
-  let least = 0
-  for (let place = 1; place < list.length; place++)
-    if ((list[place] as Item)[name] < (list[least] as Item)[name]) least = place
-  return list.splice(least, 1)[0] as Item
 }
 
 interface Step {
@@ -70,11 +59,12 @@ export function detour(
 ): Point[] | undefined {
   const isReached = ([x, y]: Point) => x >= area[0] && y >= area[1] && x <= area[2] && y <= area[3]
   const ends = goals.filter(isReached)
+  const walls = rects.map((rect) => grown(rect, room - 1))
   const corners = new Map<Rect, Point[]>()
   const cornersOf = (wall: Rect): Point[] => {
     const known = corners.get(wall)
     if (known) return known
-    const [left, top, right, bottom] = grown(wall, room)
+    const [left, top, right, bottom] = grown(wall, 1)
     const all: Point[] = [
       [left, top],
       [right, top],
@@ -92,7 +82,8 @@ export function detour(
     .map((at) => ({ at, far: 0, whole: left(at), before: undefined }))
   const done = new Set<Point>()
   while (open.length) {
-    const step = takeLeast(open, 'whole')
+    const step = open.reduce((best, other) => (other.whole < best.whole ? other : best))
+    open.splice(open.indexOf(step), 1)
     if (done.has(step.at)) continue
     done.add(step.at)
     if (ends.includes(step.at)) return wayTo(step)
@@ -100,7 +91,7 @@ export function detour(
     // Grows while it is gone through: what hides a target has corners to go round.
     for (const at of targets) {
       if (done.has(at)) continue
-      const wall = firstMet(step.at, at, rects, room - 1)
+      const wall = firstMet(step.at, at, walls)
       if (wall) for (const corner of cornersOf(wall)) targets.add(corner)
       else {
         const far = step.far + distance(step.at, at) + bend

@@ -27,11 +27,7 @@ export function sidesOf([left, top, right, bottom]: Rect, beside = 0): Side[] {
   ]
 }
 
-export function distance(from: Point, to: Point): number {
-  const across = to[0] - from[0]
-  const down = to[1] - from[1]
-  return Math.sqrt(across * across + down * down)
-}
+export const distance = ([x1, y1]: Point, [x2, y2]: Point): number => Math.hypot(x2 - x1, y2 - y1)
 
 export const ahead = ({ at: [x, y], out }: Side, far: number): Point => [x + out[0] * far, y + out[1] * far]
 
@@ -60,39 +56,24 @@ export function arrowOf({ points }: Line): Rect {
   return [x - 7, y - 7, x + 7, y + 7]
 }
 
-/** The ends of a soft line that leaves one side and enters another, and between them the points that it leans to. */
-export type Bend = readonly [start: Point, leaving: Point, entering: Point, end: Point]
-
-/** One that comes back to the same side is an arc, `wider` or not. */
-export function bendOf(from: Side, to: Side, wider = 0): Bend {
+/** A soft line that leaves one side and enters another. One that comes back to the same side is an arc, `wider` or not. */
+export function curve(from: Side, to: Side, wider = 0): Line {
   const far = distance(from.at, to.at)
   const isArc = from.out[0] === to.out[0] && from.out[1] === to.out[1]
-  const reach = isArc ? Math.min(150, far / 3 + 30) + 2 * wider : Math.min(80, Math.max(20, far / 2.5))
-  return [from.at, ahead(from, reach), ahead(to, reach), to.at]
-}
-
-const pathOf = ([a, b, c, d]: Bend) => `M${a.join()}C${b.join()} ${c.join()} ${d.join()}`
-
-/** Given up as soon as a piece of it isn't free, as with most long ones. */
-export function curve(bend: Bend, isFree?: (from: Point, to: Point) => boolean): Line | undefined {
-  const [a, b, c, d] = bend
-  const steps = Math.ceil(distance(a, d) / 24) + 4
-  const points: Point[] = []
-  for (let step = 0; step <= steps; step++) {
+  const bend = isArc ? Math.min(150, far / 3 + 30) + 2 * wider : Math.min(80, Math.max(20, far / 2.5))
+  const [a, b, c, d] = [from.at, ahead(from, bend), ahead(to, bend), to.at]
+  const steps = Math.ceil(far / 24) + 4
+  const points = Array.from({ length: steps + 1 }, (_, step): Point => {
     const along = step / steps
     const rest = 1 - along
-    const ofA = rest * rest * rest
-    const ofB = 3 * rest * rest * along
-    const ofC = 3 * rest * along * along
-    const ofD = along * along * along
-    const point: Point = [
-      ofA * a[0] + ofB * b[0] + ofC * c[0] + ofD * d[0],
-      ofA * a[1] + ofB * b[1] + ofC * c[1] + ofD * d[1],
-    ]
-    if (isFree && !isFree(points[step - 1] ?? point, point)) return undefined
-    points.push(point)
-  }
-  return { path: pathOf(bend), points }
+    const on = (axis: 0 | 1) =>
+      rest ** 3 * a[axis] +
+      3 * rest ** 2 * along * b[axis] +
+      3 * rest * along ** 2 * c[axis] +
+      along ** 3 * d[axis]
+    return [on(0), on(1)]
+  })
+  return { path: `M${a.join()}C${b.join()} ${c.join()} ${d.join()}`, points }
 }
 
 /** Straight lines from point to point with soft bends. */
@@ -114,5 +95,5 @@ export function openPath(start: Rect, to: Point): string {
   const from = sidesOf(start).reduce((best, side) =>
     distance(side.at, to) < distance(best.at, to) ? side : best,
   )
-  return pathOf(bendOf(from, { at: to, out: [-from.out[0], -from.out[1]] }))
+  return curve(from, { at: to, out: [-from.out[0], -from.out[1]] }).path
 }

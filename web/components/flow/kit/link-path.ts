@@ -1,7 +1,7 @@
 import type { Point } from './canvas'
-import { areaOf, grown, hull, isMet, within, type Crowd, type Rect } from './crowd'
-import { detour, firstMet, takeLeast } from './detour'
-import { ahead, bendOf, curve, distance, rounded, sidesOf, type Line, type Side } from './lines'
+import { grown, hull, within, type Crowd, type Rect } from './crowd'
+import { detour, firstMet } from './detour'
+import { ahead, curve, distance, rounded, sidesOf, type Line, type Side } from './lines'
 
 export interface LinkPath extends Line {
   /** The nodes that it joins and goes around: as long as they stay and nobody else gets in its way, so does it. */
@@ -35,18 +35,15 @@ export function linkPath(start: Rect, end: Rect, ground: Ground, beside = 0): Li
 
   const pairs = sidePairs(start, end, beside)
   const hindrances: Rect[] = []
-  for (let tried = 0; tried < tries; tried++) {
-    const { from, to, far } = takeLeast(pairs, 'far')
+  for (const { from, to, far } of pairs.slice(0, tries)) {
     if (far < shortest) continue
-    const bend = bendOf(from, to, beside)
-    const inWay = hindrancesIn(areaOf(bend), start, end, ground, nearest)
-    let hindrance: Rect | undefined
-    const line = curve(bend, inWay && ((one, other) => !(hindrance = inWay(one, other))))
-    if (line) return made(line, hindrances)
-    if (hindrance && hindrance !== ground.page) hindrances.push(hindrance)
+    const line = curve(from, to, beside)
+    const hindrance = inWay(line, start, end, ground, nearest)
+    if (!hindrance) return made(line, hindrances)
+    if (hindrance !== ground.page) hindrances.push(hindrance)
   }
 
-  const near = within(grown(hull(start, end), around), ground.page)
+  const near = within(grown(hull([start, end]), around), ground.page)
   for (const area of [near, ground.page])
     for (const room of rooms) {
       // What is moved aside stays aside around corners.
@@ -61,19 +58,18 @@ export function linkPath(start: Rect, end: Rect, ground: Ground, beside = 0): Li
     }
   // Moved aside it needs more room.
   if (beside) return linkPath(start, end, ground)
-  const { from, to } = takeLeast(sidePairs(start, end, 0), 'far')
+  const { from, to } = pairs[0] as Pair
   return made(rounded([from.at, to.at], 0))
 }
 
 /** Whether a link can stay as it is though nodes have moved. */
 export function isStill(path: LinkPath, start: Rect, end: Rect, ground: Ground): boolean {
-  const { shapedBy, points } = path
-  const inWay = hindrancesIn(areaOf(points), start, end, ground, Math.min(...rooms) - 1)
+  const { shapedBy } = path
   return (
     shapedBy[0] === start &&
     shapedBy[1] === end &&
     shapedBy.every((node) => ground.nodes.in(node).includes(node)) &&
-    !(inWay && points.some((point, index) => inWay(points[index - 1] ?? point, point)))
+    !inWay(path, start, end, ground, Math.min(...rooms) - 1)
   )
 }
 
@@ -83,22 +79,20 @@ interface Pair {
   far: number
 }
 
-/** Where a link may begin and end. */
+/** Where a link may begin and end, the nearest first. */
 function sidePairs(start: Rect, end: Rect, beside: number): Pair[] {
-  const [starts, ends] = [sidesOf(start, beside), sidesOf(end, beside)]
-  const [oppositeStarts, oppositeEnds] = [sidesOf(start, -beside), sidesOf(end, -beside)]
   const pairs: Pair[] = []
   for (let side = 0; side < 4; side++)
     for (let other = 0; other < 4; other++) {
       // Arcs lie in each other, all else side by side.
       const isArc = side === other
       const axis = side % 2
-      const isOpposite = isArc && (start[axis] as number) < (end[axis] as number)
-      const from = (isOpposite ? oppositeStarts : starts)[side] as Side
-      const to = (isArc && !isOpposite ? oppositeEnds : ends)[other] as Side
+      const by = isArc && (start[axis] as number) < (end[axis] as number) ? -beside : beside
+      const from = sidesOf(start, by)[side] as Side
+      const to = sidesOf(end, isArc ? -by : by)[other] as Side
       pairs.push({ from, to, far: distance(from.at, to.at) })
     }
-  return pairs
+  return pairs.sort((one, another) => one.far - another.far)
 }
 
 type Doors = Map<Point, Point>
@@ -110,25 +104,23 @@ function doorsOf(own: Rect, nodes: readonly Rect[], gap: number, beside: number)
   return new Map(open.map((side) => [ahead(side, gap), side.at]))
 }
 
-/**
- * Tells what a piece of a line meets: the page's edge, or a node that isn't its own or that it doesn't come to from outside.
- * Most lines lie where there is nothing to meet.
- */
-function hindrancesIn(
-  area: Rect,
+/** What a line meets: the page's edge, or a node that isn't its own or that it doesn't come to from outside. */
+function inWay(
+  { points }: Line,
   start: Rect,
   end: Rect,
   { nodes, page }: Ground,
   room: number,
-): ((from: Point, to: Point) => Rect | undefined) | undefined {
-  const others = nodes.in(grown(area, room)).filter((node) => node !== start && node !== end)
-  const own = [start, end].filter((node) => isMet(grown(node, -1), area))
-  if (!others.length && !own.length && within(area, page).every((edge, index) => edge === area[index]))
-    return undefined
-  return (from, to) =>
-    to[0] < page[0] || to[1] < page[1] || to[0] > page[2] || to[1] > page[3]
-      ? page
-      : (firstMet(from, to, own, -1) ?? firstMet(from, to, others, room))
+): Rect | undefined {
+  const area = hull(points.map(([x, y]) => [x, y, x, y]))
+  if (within(area, page).some((edge, index) => edge !== area[index])) return page
+  const near = nodes.in(grown(area, room))
+  const walls = near.map((node) => grown(node, node === start || node === end ? -1 : room))
+  for (let index = 1; index < points.length; index++) {
+    const wall = firstMet(points[index - 1] as Point, points[index] as Point, walls)
+    if (wall) return near[walls.indexOf(wall)]
+  }
+  return undefined
 }
 
 /** A link from a node to itself, around the upper right corner if the page has room there. */

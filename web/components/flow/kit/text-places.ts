@@ -66,16 +66,6 @@ export interface Place {
   at: Point
   choice: Choice
   harm: number
-  /** What it covers. */
-  rect: Rect
-}
-
-/** A point of a link at which its text may stand. */
-interface Spot {
-  at: Point
-  path: Line
-  /** How much of other links is near. */
-  doubts: number
 }
 
 /** How near other links make it doubtful to which one a text belongs. */
@@ -95,44 +85,28 @@ export function placeTexts<Text extends LinkText>(
   const taken = new Crowd()
   for (const other of others) taken.add(other)
 
-  /** Unless it does as much harm as another place. */
-  function placeOf({ width }: Text, spot: Spot, choice: Choice, most = Infinity): Place | undefined {
-    const least = choice.cost + 3 * spot.doubts
-    if (least >= most) return undefined
+  function placeOf({ width, path: { value: path } }: Text, choice: Choice): Place & { rect: Rect } {
+    const [x, y] = pointAt(path, choice.along)
     const [across, down] = [width / 2, height / 2]
-    const x = spot.at[0] - choice.held[0] * (across - 1)
-    const y = spot.at[1] - choice.held[1] * (down - 1)
     const at: Point = [
-      Math.max(page[0] + across, Math.min(x, page[2] - across)),
-      Math.max(page[1] + down, Math.min(y, page[3] - down)),
+      Math.max(page[0] + across, Math.min(x - choice.held[0] * (across - 1), page[2] - across)),
+      Math.max(page[1] + down, Math.min(y - choice.held[1] * (down - 1), page[3] - down)),
     ]
     const rect = grown([at[0] - across, at[1] - down, at[0] + across, at[1] + down], gap)
-    const covering = least + coveredArea(rect, taken) / 5
-    if (covering >= most) return undefined
-    const harm = covering + 3 * tracks.othersIn(rect, spot.path)
-    return harm < most ? { at, choice, rect, harm } : undefined
+    const doubts = tracks.othersIn(rect, path) + tracks.othersNear([x, y], doubtful, path)
+    return { at, choice, harm: coveredArea(rect, taken) / 5 + 3 * doubts + choice.cost, rect }
   }
 
   return new Map(
     texts.map((text) => {
-      const path = text.path.value
-      const spots = new Map<number, Spot>()
-      function spotAt(along: number): Spot {
-        const known = spots.get(along)
-        if (known) return known
-        const at = pointAt(path, along)
-        const spot = { at, path, doubts: tracks.othersNear(at, doubtful, path) }
-        spots.set(along, spot)
-        return spot
-      }
       const known = earlier?.get(text)
-      const first = known?.choice ?? (choices[0] as Choice)
-      let best = placeOf(text, spotAt(first.along), first) as Place
+      let best = placeOf(text, known?.choice ?? (choices[0] as Choice))
       if (!known || best.harm > known.harm)
         for (const choice of choices) {
           // Those that follow cost as much by themselves.
           if (best.harm <= choice.cost) break
-          best = placeOf(text, spotAt(choice.along), choice, best.harm) ?? best
+          const place = placeOf(text, choice)
+          if (place.harm < best.harm) best = place
         }
       taken.add(best.rect)
       return [text, best]

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Point } from './canvas'
-import { bendOf, curve, type Line } from './lines'
+import { curve, type Line } from './lines'
 import { chooseWays, type Choice } from './tracks'
 
 test('what a choice takes over from an earlier one is what it would choose by itself', () => {
@@ -11,9 +11,7 @@ test('what a choice takes over from an earlier one is what it would choose by it
     const [from, to] = [point(), point()]
     return [0, 10, -10].map((beside) => {
       const shift = ([x, y]: Point): Point => [x, y + beside]
-      return {
-        value: curve(bendOf({ at: shift(from), out: [1, 0] }, { at: shift(to), out: [-1, 0] })) as Line,
-      }
+      return { value: curve({ at: shift(from), out: [1, 0] }, { at: shift(to), out: [-1, 0] }) }
     })
   }
   const links = Array.from({ length: 12 }, () => ({ ways: newWays() }))

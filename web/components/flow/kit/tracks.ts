@@ -1,13 +1,11 @@
 import type { Point } from './canvas'
-import { areaOf, grown, isMet, type Rect } from './crowd'
+import { grown, hull, isMet, type Rect } from './crowd'
 import { distance, type Line } from './lines'
 
-const fieldSize = 40
-const keyOf = (x: number, y: number) => x * 20_000 + y
+const fieldSize = 10
+const keyOf = ([x, y]: Point) => x * 20_000 + y
 const fieldAt = (place: number) => Math.floor(place / fieldSize)
-const fieldOf = (point: Point) => keyOf(fieldAt(point[0]), fieldAt(point[1]))
-/** Of a point that links share. */
-const endOf = (point: Point) => keyOf(point[0], point[1])
+const fieldOf = ([x, y]: Point) => keyOf([fieldAt(x), fieldAt(y)])
 
 interface Way {
   /** 8 pixels from each other. */
@@ -32,7 +30,7 @@ function wayOf(line: Line): Way {
     }
     next -= length
   })
-  const way = { steps, area: grown(areaOf(line.points), beside) }
+  const way = { steps, area: grown(hull(line.points.map(([x, y]) => [x, y, x, y])), beside) }
   known.set(line, way)
   return way
 }
@@ -82,8 +80,8 @@ export class Tracks {
 
   add(line: Line, turn: number): void {
     for (const at of wayOf(line).steps) insert(this.steps, fieldOf(at), { line, turn, at })
-    insert(this.starts, endOf(line.points[0] as Point), turn)
-    insert(this.ends, endOf(line.points.at(-1) as Point), turn)
+    insert(this.starts, keyOf(line.points[0] as Point), turn)
+    insert(this.ends, keyOf(line.points.at(-1) as Point), turn)
   }
 
   remove(line: Line, turn: number): void {
@@ -93,7 +91,7 @@ export class Tracks {
       [this.starts, line.points[0]],
       [this.ends, line.points.at(-1)],
     ] as const) {
-      const key = endOf(at as Point)
+      const key = keyOf(at as Point)
       turns.set(key, turns.get(key)?.filter((other) => other !== turn) ?? [])
     }
   }
@@ -102,12 +100,11 @@ export class Tracks {
   sharedBy(line: Line, turn: number): number {
     const isEarlier = (other: number) => other < turn
     if (
-      this.ends.get(endOf(line.points[0] as Point))?.some(isEarlier) ||
-      this.starts.get(endOf(line.points.at(-1) as Point))?.some(isEarlier)
+      this.ends.get(keyOf(line.points[0] as Point))?.some(isEarlier) ||
+      this.starts.get(keyOf(line.points.at(-1) as Point))?.some(isEarlier)
     )
       return confusing
-    const { steps, area } = wayOf(line)
-    if (!this.othersIn(area, line, turn, 1)) return 0
+    const { steps } = wayOf(line)
     const left = Math.min(meeting, Math.floor(steps.length / 3))
     const free = steps.slice(left, steps.length - left)
     const harmless = Math.min(3, free.length)
@@ -125,15 +122,15 @@ export class Tracks {
   }
 
   /** How much of other links, or of those of earlier turns, lies in the rectangle. */
-  othersIn([left, top, right, bottom]: Rect, own: Line, before = Infinity, enough = Infinity): number {
+  othersIn([left, top, right, bottom]: Rect, own: Line, before = Infinity): number {
     let others = 0
     for (let x = fieldAt(left); x <= fieldAt(right); x++)
       for (let y = fieldAt(top); y <= fieldAt(bottom); y++) {
-        const there = this.steps.get(keyOf(x, y))
+        const there = this.steps.get(keyOf([x, y]))
         if (!there) continue
         for (const { line, turn, at } of there)
           if (line !== own && turn < before && at[0] > left && at[0] < right && at[1] > top && at[1] < bottom)
-            if (++others === enough) return others
+            others++
       }
     return others
   }
