@@ -47,7 +47,7 @@ export function readConstants(
     amounts.map(({ name }) => name),
   )
   const { conditionOf, exactPieces, isLastDay, meetsNumber, useOf } = comparisons
-  const { columnsAt, expressionsAt } = columnsIn(tokens, inputs, comparisons)
+  const { columnsAt, expressionsAt, placesIn } = columnsIn(tokens, inputs, comparisons)
   const others = new Set(constants.keys())
   /** Who asks whether a parameter has a value knows that it may have none. */
   const isOptional = /\? ([=!]?=|<>) ''/.test(tokens.join(' '))
@@ -148,7 +148,7 @@ export function readConstants(
     if (column.type === 'datetime' && meetsDays(at, start, end)) rewrite(first, at, (own) => `date(${own})`)
     const faults: Words[] = []
     const beside: string[] = []
-    for (let place = start; place < end; place++) {
+    for (const place of placesIn(start, end)) {
       const constant = constants[place]
       if (constant === undefined) continue
       others.delete(place)
@@ -167,7 +167,7 @@ export function readConstants(
     }
     const equal = equality.exec(words.slice(start, end).join(' ').replace(reversed, '$1$4 $3 $2'))
     if (equal && call === undefined) testEach(column, start, end, equal)
-    const condition = tokens.slice(start, end)
+    const condition = placesIn(start, end).flatMap((place) => tokens[place] ?? [])
     const isOrder =
       /^(order|(max|min)\(\))$/.test(use) || condition.some((each) => /^([<>]=?|between)$/i.test(each))
     // Words that stand among numbers come after all of them.

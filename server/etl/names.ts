@@ -17,6 +17,9 @@ interface Query {
   /** The column that is being read, if it is. */
   start?: number | undefined
   column: number
+  /** Where the part begins that says which rows it reads. Its columns belong to what stands around the query. */
+  rows: number
+  outer: number
   /** "except", "intersect" and "union" leave out rows that are equal. */
   isCompared: boolean
 }
@@ -34,21 +37,25 @@ function namesBefore(tokens: readonly string[], place: number): string[] {
   return tokens.slice(start + 1, end).flatMap((token) => (token === ',' ? [] : foldCase(nameIn(token))))
 }
 
-/** All queries, and the one in which each token stands. */
-function queriesIn(tokens: readonly string[]): { all: Query[]; around: Query[] } {
-  const queryAt = (place: number): Query => ({
+/** All queries; and of each token the one in which it stands, and where the rows are asked for that it belongs to. */
+function queriesIn(tokens: readonly string[]) {
+  const queryAt = (place: number, outer: number): Query => ({
     names: namesBefore(tokens, place),
     columns: [],
     column: 0,
+    rows: outer,
+    outer,
     isCompared: false,
   })
-  const all = [queryAt(0)]
+  const all = [queryAt(0, 0)]
   const open = [...all]
   const around: Query[] = []
+  const rows: number[] = []
   for (const [at, token] of [...tokens, ';'].entries()) {
     const query = open.at(-1)
     if (!query) break
     around.push(query)
+    rows.push(query.rows)
     if (query.start !== undefined && (token === ',' || endOfColumns.test(token))) {
       const [before = '', last = ''] = tokens.slice(at - 2, at)
       const hasName = at - query.start > 1 && !/^([.(]|distinct|all|[-+*/%|]+)$/i.test(before)
@@ -57,15 +64,16 @@ function queriesIn(tokens: readonly string[]): { all: Query[]; around: Query[] }
       query.column++
       query.start = token === ',' ? at + 1 : undefined
     }
-    if (/^select$/i.test(token)) Object.assign(query, { start: at + 1, column: 0 })
+    if (/^select$/i.test(token)) Object.assign(query, { start: at + 1, column: 0, rows: query.outer })
+    else if (query.columns.length && endOfColumns.test(token)) query.rows = at
     if (/^(union|except|intersect)$/i.test(token) && !/^all$/i.test(tokens[at + 1] ?? ''))
       query.isCompared = true
     if (token === ')') open.pop()
     if (token !== '(') continue
-    open.push(queryAt(at))
+    open.push(queryAt(at, query.rows))
     all.push(...open.slice(-1))
   }
-  return { all, around }
+  return { all, around, rows }
 }
 
 /**
@@ -77,7 +85,7 @@ export function columnsIn(
   inputs: readonly Named[],
   { conditionOf, useOf }: Pick<ReturnType<typeof comparisonsIn>, 'conditionOf' | 'useOf'>,
 ) {
-  const { all: queries, around } = queriesIn(tokens)
+  const { all: queries, around, rows } = queriesIn(tokens)
   const spans = new Map<string, Span[]>()
   for (const { names, columns } of queries)
     for (const [at, name] of names.entries())
@@ -129,6 +137,11 @@ export function columnsIn(
     columnsAt,
     compared,
     expressionsAt,
+    /** What stands in a condition, without those of the queries in it. */
+    placesIn: (start: number, end: number): number[] =>
+      Array.from({ length: end - start }, (_, at) => start + at).filter(
+        (place) => rows[place] === rows[start],
+      ),
     /** Whether "order by" may compute with a column there: a union only knows its names, and a new name goes before a column. */
     canOrder: (place: number): boolean =>
       !around[place]?.columns.some((parts) => parts.length > 1) &&

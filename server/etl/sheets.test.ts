@@ -108,6 +108,10 @@ it.each<[sql: string, ...right: string[]]>([
   ["select substr(day, 1, 7) m, sum(amount) from journal group by m having m = '2026/04'", '2026-04 | 4'],
   ["select account from journal where replace(day, '/', '') like '202604%'", '1122', '6601'],
   ["select id from ledger where substr(day, 6, 1) = '3'", '2', '3'],
+  [
+    'select sum(amount) from budget where item in (select item from budget where amount = 4 or amount > 12)',
+    '16.5',
+  ],
   ['select count(distinct note) from ledger', '1'],
   ['select sum(debit) from ledger where rowid in (select min(rowid) from ledger group by account)', '1237.5'],
 ])('SQL over a sheet answers as on paper: %s', async (sql, ...right) => {

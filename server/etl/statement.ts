@@ -51,7 +51,6 @@ export async function overTables(own: Sql, tables: readonly Table[], reader: Rea
       tokens[at - 1] === '(' &&
       !/^(from|join|as|in|materialized)$/i.test(tokens[at - 2] ?? ''),
   )
-  const as = isRepeated ? 'as materialized' : 'as'
   const warnings: Words[] = []
   const parts: Sql[] = []
   const made: Table[] = []
@@ -76,9 +75,9 @@ export async function overTables(own: Sql, tables: readonly Table[], reader: Rea
     warnings.push(...(rows.warnings ?? []))
     const name = identifier(table.name)
     if (rows.isComputed || table.raw || (isRepeated && !table.madeName))
-      parts.push({ text: `${name} ${as} (\n${rows.sql.text}\n)`, values: rows.sql.values })
+      parts.push({ text: `${name} as materialized (\n${rows.sql.text}\n)`, values: rows.sql.values })
     else if (table.madeName && table.madeName !== name)
-      parts.push({ text: `${name} ${as} (select * from ${table.madeName})`, values: [] })
+      parts.push({ text: `${name} as materialized (select * from ${table.madeName})`, values: [] })
   }
   const { text, values, warnings: told } = readConstants(own, namedIn(made), numbers)
   return {

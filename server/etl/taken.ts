@@ -42,7 +42,7 @@ export function takenTexts({ text, values }: Sql, inputs: readonly Named[]) {
   const tokens = tokensOf(text)
   const constants = constantsIn(tokens, values)
   const comparisons = comparisonsIn(tokens)
-  const { canOrder, columnsAt, compared } = columnsIn(tokens, inputs, comparisons)
+  const { canOrder, columnsAt, compared, placesIn } = columnsIn(tokens, inputs, comparisons)
   const taken = new Map<Column, Taken>()
   const apart = new Set<Column>()
   /** Where columns are compared or ordered as numbers. */
@@ -64,8 +64,8 @@ export function takenTexts({ text, values }: Sql, inputs: readonly Named[]) {
     const use = comparisons.useOf(at)
     const numberUse = comparisons.useOf(at, true)
     const [start, end] = comparisons.conditionOf(at) ?? [at, at]
-    const condition = tokens.slice(start, end)
-    const places = condition.map((_, place) => start + place).filter((place) => place !== at)
+    const condition = placesIn(start, end).flatMap((place) => tokens[place] ?? [])
+    const places = placesIn(start, end).filter((place) => place !== at)
     const beside = places.flatMap((place) => constants[place] ?? [])
     const others = places.flatMap(columnsAt)
     const isEnd = condition.some((each) => /^([<>]=?|between)$/i.test(each))
