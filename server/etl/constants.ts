@@ -5,7 +5,7 @@ import { mapTokens, tokensOf, writtenIn } from '../company/parameters'
 import { beginningIn, datePattern, momentsIn, notDate, notNumber, noValue } from '../company/where'
 import type { Sql, SqlValue } from '../core/database'
 import { kindOf, nameIn, type Column } from './columns'
-import { textFaults, type ColumnOf } from './compared-texts'
+import { meaningOf, textFaults, type ColumnOf } from './compared-texts'
 import { literal } from './data-set'
 import { columnsIn, type Named } from './names'
 import { constantsIn, isWord } from './taken'
@@ -140,7 +140,12 @@ export function readConstants(
     const isAsked = /\b(count|coalesce|ifnull) \(( distinct)?$/i.test(
       tokens.slice(first - 3, first).join(' '),
     )
-    if (column.type === 'text' && isAsked) rewrite(first, at, (own) => `iif(${own} ${isGiven}, ${own}, null)`)
+    if (column.type === 'text' && isAsked) {
+      // Among numbers and dates a dash stands for none.
+      const isThere = (own: string) =>
+        meaningOf(found) ? `trim(${own}, ' -–—－') <> ''` : `${own} ${isGiven}`
+      rewrite(first, at, (own) => `iif(${isThere(own)}, ${own}, null)`)
+    }
     if (column.type === 'number' && isBalanced(first, at)) rewrite(first, at, (own) => `ifnull(${own}, 0)`)
     const calls = kindOf(column) === 'date' ? [first - 4, first - 2] : []
     const call = own ? calls.find((place) => beginning.test(tokens.slice(place, place + 8).join(' '))) : at

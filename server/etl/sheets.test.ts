@@ -32,7 +32,7 @@ create table budget (item text, amount text);
 insert into budget values ('1.1', '3'), ('1.10', '4'), ('9.2', '12.50'), ('10.1', '5');
 create table journal (account text, amount text, day text);
 insert into journal values ('1002', '5', '2026/03/01'), ('100201', '1,234.50', '2026/03/31'), ('1122', '(3)', '2026/04/01'),
-  ('6601', '7.00', '2026/04/02');
+  ('6601', '7.00', '2026/04/02'), ('6602', '-', '');
 `)
 trade.close()
 
@@ -113,6 +113,7 @@ it.each<[sql: string, ...right: string[]]>([
     '16.5',
   ],
   ['select count(distinct note) from ledger', '1'],
+  ['select count(amount), count(account) from journal', '4 | 5'],
   ['select sum(debit) from ledger where rowid in (select min(rowid) from ledger group by account)', '1237.5'],
 ])('SQL over a sheet answers as on paper: %s', async (sql, ...right) => {
   expect(await answer(sql)).toEqual({ rows: right, fault: '' })
