@@ -468,7 +468,8 @@ it('a condition may name a choice that a form has added to those of the model', 
 })
 
 it('a condition calls a choice as forms do, and a flow in use goes on after another name', async () => {
-  const named = flowOf({ incondguide: 'guide', arrincond: [row('ctypecode', "='*'", '补充库存')] })
+  const rows = [row('ctypecode', "='*'", '补充库存'), row('ctypecode', "like '%*%'", '补充')]
+  const named = flowOf({ incondguide: 'guide', arrincond: rows })
   expect(await publish(named)).toBe('')
   changeKinds((choices) => choices.map((one) => (one.code === 'stock' ? { ...one, name: '进货' } : one)))
   const { result } = await call('sheji', 'sysrun_getflowdata', { voucherno: 'request', flowview: '0' })

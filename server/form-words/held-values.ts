@@ -19,7 +19,7 @@ export type HeldColumn = 'code' | 'name' | 'other'
 
 /**
  * What a field can hold: rows of "code", as it is stored, and "name", as people know it. "other" is what people also call
- * it: the key of somebody whose name is stored.
+ * it: the key of somebody whose name is stored, or the former name of a choice.
  */
 export interface HeldValues {
   rows: Sql
@@ -72,8 +72,11 @@ export function valuesOfModel(caller: Caller, model: DataModel): ValuesOf {
     const { named, meant, former, isChosen } = codes()(field, body)
     if (meant.length) {
       const names = new Map(named.map((choice) => [choice.code, choice.name]))
+      const since = new Map(former.map((choice) => [choice.name, choice.now[0]]))
       const others = meant.flatMap(({ code, name }) =>
-        names.get(code) === name ? [] : { code, name: names.get(code) ?? name, other: name },
+        names.get(code) === name
+          ? []
+          : { code, name: names.get(code) ?? since.get(name) ?? name, other: name },
       )
       return { ...listed([...named, ...others], isChosen && !takesOthers(own)), former }
     }
@@ -138,7 +141,7 @@ const listed = (choices: readonly FieldChoice[], isClosed: boolean): HeldValues 
     text: "(select value ->> 'code' as code, value ->> 'name' as name, value ->> 'other' as other from json_each(?))",
     values: [JSON.stringify(choices)],
   },
-  shown: ['name'],
+  shown: ['name', 'other'],
   isClosed,
 })
 

@@ -55,15 +55,8 @@ export const holdsValue = (db: Lookups, held: HeldValues, value: string): boolea
   storedConstants(db, held, value).length > 0
 
 /** What people call a code today: forms may differ. */
-export const namesOf = (db: Lookups, { rows, former = [] }: HeldValues, code: string): string[] =>
-  db
-    .all<{ name: string }>(
-      `select distinct name from ${rows.text} where code || '' = ?`,
-      ...rows.values,
-      code,
-    )
-    .map(({ name }) => name)
-    .filter((name) => !former.some((choice) => choice.name === name))
+export const namesOf = (db: Lookups, { rows }: HeldValues, code: string): string[] =>
+  db.list(`select distinct name from ${rows.text} where code || '' = ?`, ...rows.values, code)
 
 /** Whoever picks a choice to look for reads its name, while its code goes into the pattern. */
 function named(db: Lookups, { rows }: HeldValues, code: string): string {

@@ -39,10 +39,5 @@ async function heldBy(
     return Array.isArray(found) ? found.slice(0, mostValues + 1) : refuse(found)
   }
   const { text, values } = held.rows
-  return db
-    .all<FieldChoice>(
-      `select distinct code || '' as code, name from ${text} limit ${mostValues + 1}`,
-      ...values,
-    )
-    .filter((choice) => !held.former?.some(({ name }) => name === choice.name))
+  return db.all(`select distinct code || '' as code, name from ${text} limit ${mostValues + 1}`, ...values)
 }
