@@ -236,6 +236,8 @@ it('tells designers which choices of a filter find nothing, for they send names 
       `查询条件[${field}]的选项找不到数据`,
     )
   }
+  // The list's query makes something of its own of it.
+  expect(await notice(filter('dmonth_list', given('2026-12')))).not.toContain('[dmonth_list]')
   const part = { formid: 'sellers_part', formctl: { list: [{ type: 'imgmenu', datasource: 'nowhere' }] } }
   expect(await call('vue_savedesignmodelpart', part)).toMatchObject({ notice: '图片菜单[nowhere]不存在' })
 })

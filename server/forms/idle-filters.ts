@@ -3,16 +3,17 @@ import { isOn, walkStored } from '../../common/design'
 import { Fault } from '../../common/fault'
 import { splitFilterKey } from '../../common/filter-key'
 import { say, type Sentence, type Words } from '../../common/sentence'
-import { isQuery } from '../company/data-sets'
+import { companyOf } from '../company/company'
+import { isQuery, targetOf } from '../company/data-sets'
 import { bracedText, filledText, isMacro, parameterNames, tokensOf } from '../company/parameters'
 import type { Db } from '../core/database'
 import { sayOf } from '../core/said'
-import { comparedTokens, vain, type ComparedToken } from '../form-words/compared-names'
+import { comparedTokens, rowsOfSource, vain, type ComparedToken } from '../form-words/compared-names'
 import type { FieldInput } from '../form-words/field-inputs'
 import { lookedUpNames } from '../form-words/queried-choices'
+import { filteredField } from '../lists/selection'
 import type { Caller } from '../rights/forms'
 import { dataSetsOf, designOf, formsOf, parametersOf } from '../rights/stored-forms'
-import { limitedRows } from './limit-gaps'
 
 /** For whoever has stored a page: which of its filters and parameters narrow nothing. */
 export function filterGaps(db: Db, form: string): Sentence[] {
@@ -104,9 +105,10 @@ export async function misnamedFilters(caller: Caller, id: string): Promise<Sente
 function comparedInList(caller: Caller, { field: key, form, choices }: FieldInput): ComparedToken[] {
   const codes = form.definitions.map(({ cdscode }) => cdscode)
   const { field = '', code } = splitFilterKey(key, codes) ?? {}
-  const list = form.definitions.find(({ ctype, cdscode }) => ctype === 'datalist' && cdscode === code)
-  const rows = choices && list && limitedRows(list, caller)
-  if (!rows) return []
+  const definition = form.definitions.find(({ cdscode }) => cdscode === code)
+  const list = definition && targetOf(companyOf(caller.db), definition).list
+  if (!choices || !list || !filteredField(list, field)) return []
+  const rows = rowsOfSource(caller, list)
   const faultOf = (value: string) => vain(caller, rows, { kind: 'compare', field, comparison: '=', value })
   return [{ token: `{${key}}`, faultOf }]
 }

@@ -48,11 +48,11 @@ function letsNothingThrough(definition: DataSetDefinition, caller: Caller): bool
   const { fields, rows } = compared
   const hasRow = (condition?: Condition) => {
     const { text, values } = whereOf([condition], fields)
-    return caller.db.one(`select 1 from ${rows.text} m where ${text} limit 1`, ...rows.values, ...values)
+    return caller.db.has(`select 1 from ${rows.text} m where ${text} limit 1`, ...rows.values, ...values)
   }
   try {
     const condition = readLimit(definition.clocksql ?? '')
-    return condition !== undefined && !hasRow(withoutGiven(condition)) && hasRow() !== undefined
+    return condition !== undefined && !hasRow(withoutGiven(condition)) && hasRow()
   } catch (error) {
     // What can't be read is refused when the data set is saved.
     if (error instanceof Fault) return false

@@ -130,10 +130,13 @@ export function searchedFields(source: Source, shown = ''): ModelField[] {
 export const plainFilters = (given: Record<string, string>): FilterValues =>
   Object.fromEntries(Object.entries(given).map(([name, value]) => [name, { value }]))
 
-/** What was given for fields, unless the list's query does something of its own with it. */
-function filtersOf({ fields, params }: Source, filters: FilterValues): Sql[] {
+/** The field that a filter goes by, unless the list's query does something of its own with the value. */
+export const filteredField = ({ fields, params }: Source, name: string): ModelField | undefined =>
+  Object.hasOwn(params, name) ? undefined : findField(fields, name)
+
+function filtersOf(source: Source, filters: FilterValues): Sql[] {
   return Object.entries(filters).flatMap(([name, { value, meaning }]) => {
-    const field = Object.hasOwn(params, name) ? undefined : findField(fields, name)
+    const field = filteredField(source, name)
     return field && value.trim() ? filterOf(field, value, meaning ?? guessed(field, value)) : []
   })
 }
