@@ -25,7 +25,7 @@ import type { FieldChoice } from '../../common/wire/form'
 import type { DrawnAs } from '../company/model'
 import { fieldLinks } from './field-links'
 import { withFunctions, wordsOf } from './named-words'
-import { linkedForms, scriptedForms } from './opened-forms'
+import { openedForms } from './opened-forms'
 
 /** What others want to know of a design: worked out once for each save, since designs are long. */
 export interface DesignUses {
@@ -169,7 +169,7 @@ export function usesOf(
       inputs.flatMap((input) => (input.field && fieldOf(input).holds === 'file' ? [input.field] : [])),
     ),
     drawn: withFunctions(publicFunctions ?? [], drawnIn([list, settings])),
-    opened: new Set([...linkedForms(list), ...scriptedForms([list, settings])]),
+    opened: new Set(openedForms([list, settings])),
     references: [...partsOf(list)].flatMap(({ refertype, referfield, retfield }) =>
       isBlank(refertype) ? [] : [{ type: textIn(refertype), from: textIn(referfield), to: textIn(retfield) }],
     ),

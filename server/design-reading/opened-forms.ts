@@ -8,9 +8,13 @@ import { fieldOf } from '../../common/fields/field'
 const formPages =
   /\b(?:p|sc)?show\?(?<!https?:[^'"`\s]*)(?:[^'"`\s#]*&)?formid=([\w-]+)(?=$|[&'"`])(?!['"`]\s*\+)/gi
 
+/** "showDialog({ id: 'order', name: 'order' })", whose name is the form. Other things have names, too. */
+const dialogs = /\bname["']?\s*:\s*["'`]([\w-]+)/g
+
 /** The ids of the forms that links, references and addresses open, wherever in a design they stand. */
-export function linkedForms(part: unknown): string[] {
-  if (typeof part === 'string') return Array.from(part.matchAll(formPages), ([, id = '']) => id)
+export function linkedForms(part: unknown, written = [formPages]): string[] {
+  if (typeof part === 'string')
+    return written.flatMap((opening) => Array.from(part.matchAll(opening), ([, id = '']) => id))
   if (typeof part !== 'object' || part === null) return []
   const { islink, linkformid } = part as Record<string, unknown>
   const { holds, settings } = fieldOf(part as ControlDescriptor)
@@ -18,15 +22,9 @@ export function linkedForms(part: unknown): string[] {
   const own = [isOn(islink) && linkformid, isReference && settings.referformid]
   return [
     ...own.filter((id): id is string => typeof id === 'string' && id !== ''),
-    ...Object.values(part).flatMap(linkedForms),
+    ...Object.values(part).flatMap((one) => linkedForms(one, written)),
   ]
 }
 
-/** "showDialog({ id: 'order', name: 'order' })", whose name is the form, and "#/show?formid=order" */
-const opening = /(?:\bname["']?\s*:\s*["'`]|\bformid=)([\w-]+)/g
-
-/** Those that scripts open by their ids. */
-export function scriptedForms(part: unknown): string[] {
-  if (typeof part === 'string') return [...part.matchAll(opening)].flatMap(([, id]) => id ?? [])
-  return typeof part === 'object' && part !== null ? Object.values(part).flatMap(scriptedForms) : []
-}
+/** With those that scripts open in dialogs. */
+export const openedForms = (design: unknown): string[] => linkedForms(design, [formPages, dialogs])
