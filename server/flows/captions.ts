@@ -10,6 +10,7 @@ import { say, type Sentence } from '../../common/sentence'
 import type { DataModel } from '../company/model'
 import { rememberedLookups, type Lookups } from '../core/lookups'
 import { isRecordList, refuse } from '../core/operation'
+import { yieldToOthers } from '../core/pace'
 import {
   departmentValues,
   personValues,
@@ -67,11 +68,12 @@ export function* captionFaults(
 }
 
 /** A flow as its designer reads it: its conditions keep the names that values had when it was drawn. */
-export function withPresentNames(caller: Caller, graph: string, model: DataModel): string {
+export async function withPresentNames(caller: Caller, graph: string, model: DataModel): Promise<string> {
   const flow = JSON.parse(graph) as Flow
   const lookups = rememberedLookups(caller.db)
   const valuesOf = valuesOfModel(caller, model)
   for (const node of flow.nodeList) {
+    await yieldToOthers()
     for (const [, owner, place, isRecord] of conditionsOf(node, {
       record: true,
       people: false,

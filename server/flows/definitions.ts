@@ -200,7 +200,7 @@ export const definitionOperations = [
   operation(
     'sysrun_getflowdata',
     { fields: { voucherno: required, flowview: text, key: text }, right: 'user' },
-    ({ voucherno, flowview, key }, { db, user }) => {
+    async ({ voucherno, flowview, key }, { db, user }) => {
       // A record shows the flow that it is on, a new one the flow that it will take.
       if (flowview === '1') {
         if (key) allowedRecord(voucherno, key, { db, user })
@@ -216,7 +216,7 @@ export const definitionOperations = [
       const draft = mayUse(user, 'designer') ? draftOf(db, voucherno) : undefined
       const stamp = stampOf(db, draftRow(voucherno))
       const stored = draft ?? publishedOf(db, voucherno) ?? refuse('', { stamp })
-      const cflowdata = withPresentNames({ db, user }, stored, model)
+      const cflowdata = await withPresentNames({ db, user }, stored, model)
       const stops = mayUse(user, 'designer') ? stopsOf({ db, user }, model) : []
       const said = stops.length ? say`正在使用的流程有误，请修改后发布：${oneAfterAnother(stops)}` : ''
       return reply({ result: { cflowdata }, stamp, inuse: inUse(db, voucherno), ...noticeOf(said) })
