@@ -195,6 +195,8 @@ function* partsOf(value: unknown): Generator<Record<string, unknown>> {
 const pictureTypes = new Set<unknown>(['image', 'carousel', 'data-img'])
 /** Scripts, templates and addresses. A mere name has none of these. */
 const code = /[.(<{[/]/
+/** It names a model, which may be called like a form that the page doesn't open. */
+const following = /\bfollowRecords\([^)]*\)/g
 
 function* drawnIn(design: unknown): Generator<string> {
   for (const part of partsOf(design)) {
@@ -204,7 +206,8 @@ function* drawnIn(design: unknown): Generator<string> {
     for (const name of isPicture ? [field, column, src] : [])
       if (typeof name === 'string') yield foldCase(name)
     for (const [key, text] of Object.entries(part))
-      if (key !== 'title' && typeof text === 'string' && code.test(text)) yield* wordsOf(text)
+      if (key !== 'title' && typeof text === 'string' && code.test(text))
+        yield* wordsOf(text.replace(following, ''))
   }
 }
 
