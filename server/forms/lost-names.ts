@@ -1,10 +1,12 @@
+import { once } from '../../common/read-once'
 import { say, typed, type Sentence } from '../../common/sentence'
 import { companyOf } from '../company/company'
 import { tableOf, type DataModel } from '../company/model'
 import type { Db } from '../core/database'
 import { quoteName } from '../core/quote-name'
 import { codesOf, type CodesOf } from '../form-words/codes'
-import { formsOf } from '../rights/stored-forms'
+import { speakingForms } from '../rights/forms'
+import { formsOf, type Form } from '../rights/stored-forms'
 
 /** By field, what lists call the codes in it. */
 type Names = ReadonlyMap<string, ReadonlyMap<string, string>>
@@ -19,12 +21,15 @@ export function namesInLists(db: Db, model: DataModel): Names {
   )
 }
 
-/** What each page with a list of these records calls codes: the same as the form that it opens. */
+/** What pages with a list of these records call codes: the same as the forms that speak there, of many pages one alone. */
 function codesInLists(db: Db, model: DataModel): CodesOf[] {
   const { lists } = companyOf(db)
-  return [...formsOf(db).values()]
-    .filter((page) => page.lists.some((list) => lists.get(list)?.model === model))
-    .map(({ id }) => codesOf(db, model, id))
+  const pages = [...formsOf(db).values()].filter((page) =>
+    page.lists.some((list) => lists.get(list)?.model === model),
+  )
+  const speakers = ({ id }: Form) => speakingForms(db, model.code, id).map((form) => form.id)
+  const speaking = new Map(pages.map((page) => [speakers(page).join(), page.id]))
+  return Array.from(speaking.values(), (id) => codesOf(db, model, id))
 }
 
 /**
@@ -33,7 +38,7 @@ function codesInLists(db: Db, model: DataModel): CodesOf[] {
  */
 export function lostNames(db: Db, model: DataModel, before: Names): Sentence[] {
   const codes = codesOf(db, model)
-  const inLists = codesInLists(db, model)
+  const inLists = once(() => codesInLists(db, model))
   return model.fields.flatMap((field) => {
     const { name, title } = field
     const { inputs, named } = codes(field)
@@ -41,7 +46,7 @@ export function lostNames(db: Db, model: DataModel, before: Names): Sentence[] {
     const known = [...(before.get(name) ?? [])]
     const isNamed = (code: string) => named.some((one) => one.code === code)
     const isListed = (code: string) =>
-      inLists.every((list) => list(field).named.some((one) => one.code === code))
+      inLists().every((list) => list(field).named.some((one) => one.code === code))
     const lost = known.filter(([code]) => !isNamed(code) && !isListed(code))
     const recoded = named.flatMap((choice) => {
       const former = known.filter(([, old]) => old === choice.name)
