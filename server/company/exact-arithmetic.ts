@@ -18,7 +18,7 @@ interface Statement {
   hasDecimals(start: number, end: number): boolean
   /** Whether the value at a place is a text or stands for several: every number lies below an end that was left blank. */
   isNoNumber?: ((place: number) => boolean) | undefined
-  /** Whether something else comes in place of a word. */
+  /** In data jobs, whether something else comes in place of a word. */
   isRewritten?: ((place: number) => boolean) | undefined
 }
 
@@ -61,7 +61,7 @@ export function exactArithmetic({
   isText,
   hasDecimals,
   isNoNumber,
-  isRewritten = () => false,
+  isRewritten,
 }: Statement) {
   const word = (at: number) => words[at] ?? ';'
 
@@ -128,7 +128,11 @@ export function exactArithmetic({
     if (each.endsWith('()')) makeArgument(each, at)
     if (each === '/') {
       const [start, end] = [next(at, -1, before, sum) + 1, next(at, 1, behind, sum, /^[*/%]$/)]
-      const isShare = words.slice(start, end).some((each) => total.test(each)) && !/^\d+$/.test(word(end - 1))
+      // Stored pages count on the whole shares that databases give of whole numbers.
+      const isShare =
+        isRewritten &&
+        words.slice(start, end).some((each) => total.test(each)) &&
+        !/^\d+$/.test(word(end - 1))
       if (isShare || hasDecimals(start, end)) instead.set(at, '* 1.0 /')
     }
     if (!isComparison(each) || ends.has(at)) return
@@ -162,7 +166,7 @@ export function exactArithmetic({
       .slice(start, end)
       .some(
         (_, at) =>
-          isRewritten(start + at) || [openings, instead, endings].some((made) => made.has(start + at)),
+          isRewritten?.(start + at) || [openings, instead, endings].some((made) => made.has(start + at)),
       )
     if (isChanged) endings.set(end - 1, `${endings.get(end - 1) ?? ''} as ${quoteName(name)}`)
   }
