@@ -34,6 +34,10 @@ test('a new order opens at its top, also in a low window', async () => {
   await expect.poll(() => hasFocus(field(page, '客户编码'))).toBe(true)
   await page.evaluate('activehost.whenReady()')
   expect(await place()).toEqual(before)
+
+  // As when the order can't be saved: a cell that takes no typing doesn't bring itself into sight.
+  await page.evaluate("activehost.tbrefs.order_lines.leadTo(activehost.data.order_lines[2], 'cproductname')")
+  await expect.poll(async () => (await place())?.y).toBeLessThan(before?.y ?? 0)
 })
 
 const copied = ['P0201\t\t\t\t4\t400', 'P0202\t\t\t\t5\t500', 'P0203\t\t\t\t6\t600'].join('\r\n')

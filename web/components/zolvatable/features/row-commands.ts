@@ -44,7 +44,7 @@ export const rowCommands: GridFeature<RowCommands> = (grid) => {
     if (isEntering && !grid.pageRows.includes(toRaw(first))) return
     // A phone's page would leave what the user is at, to scroll to its cards.
     if (grid.isPhoneList) grid.toPageOf(first)
-    else grid.reveal(rows)
+    else grid.reveal(rows, true)
   })
 
   /** Once the entries before have been forgotten. Ctrl+Z is about the table then. */

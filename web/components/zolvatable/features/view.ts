@@ -14,7 +14,8 @@ import type { ToolbarButton } from './actions'
 
 /** What the table or the cards on the screen can do for their grid. */
 export interface RowsView {
-  reveal(row: Row): void
+  /** A row that has come by itself leaves the page to whoever is at a field elsewhere. */
+  reveal(row: Row, hasComeByItself?: boolean): void
   layout(): void
   /** How wide a column is on the page; unknown once it was given a width that the page doesn't have yet. */
   widthOf?(column: GridColumn): number | undefined
@@ -32,7 +33,7 @@ export interface View {
   /** A script that gives it a new value gets a new table. */
   tableKey: string
   /** Brings rows into sight once they are drawn: the first one, and as many of the others as there is room for. */
-  reveal(rows: readonly Row[]): void
+  reveal(rows: readonly Row[], haveComeByThemselves?: boolean): void
   /** What stands in place of rows. */
   readonly emptyText: string
   /** Rows are on their way. */
@@ -54,7 +55,7 @@ export const view: GridFeature<View> = (grid) => ({
   rowsView: undefined,
   myguid: uuid(),
   tableKey: '',
-  reveal(rows) {
+  reveal(rows, haveComeByThemselves) {
     const [first] = rows
     if (!first) return
     grid.spareRows(rows)
@@ -62,7 +63,7 @@ export const view: GridFeature<View> = (grid) => ({
     const group = grid.groupedRows.find((one) => grid.membersOf(one)?.includes(toRaw(first)))
     if (group) grid.toggleRowExpansion(group, true)
     void nextTick(() => {
-      for (const row of [rows.at(-1) ?? first, first]) grid.rowsView?.reveal(row)
+      for (const row of [rows.at(-1) ?? first, first]) grid.rowsView?.reveal(row, haveComeByThemselves)
     })
   },
   emptyText: computed(() => {

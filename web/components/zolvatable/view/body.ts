@@ -1,6 +1,7 @@
 import { ReactiveEffect, reactive, toRaw } from 'vue'
 import { isTypingOutside } from '@/kit/typing-outside'
 import type { Row } from '@/components/host/host'
+import type { RowsView } from '../features/view'
 import { rowHeights, type RowHeights } from '../core/row-heights'
 import type { DrawnLine } from './spans'
 
@@ -54,7 +55,7 @@ export interface TableBody {
   setRows(rows: readonly Row[]): void
   /** Looks what is in sight now, and draws it. */
   draw(): void
-  reveal(row: Row): void
+  reveal: RowsView['reveal']
   /** The row that stands a screen below another one, or above it. */
   pageFrom(row: Row | undefined, direction: 1 | -1): Row | undefined
   placeOf(
@@ -376,7 +377,7 @@ export function tableBody(
       const top = heights.top(index) + direction * (scroller.clientHeight - frameHeight())
       return rows[Math.max(0, Math.min(heights.at(Math.max(0, top)), rows.length - 1))]
     },
-    reveal(row) {
+    reveal(row, hasComeByItself) {
       const index = rows.indexOf(toRaw(row))
       const frame = frameHeight()
       // Rows on the way may turn out higher than thought, so a second look may be needed.
@@ -387,8 +388,9 @@ export function tableBody(
         scroller.scrollTop = wanted
         draw()
       }
-      // The table itself may reach beyond the window. Whoever is at a field elsewhere keeps that in sight.
-      if (!isTypingOutside(scroller)) lineOf(row)?.element.scrollIntoView?.({ block: 'nearest' })
+      if (hasComeByItself && isTypingOutside(scroller)) return
+      // The table itself may reach beyond the window.
+      lineOf(row)?.element.scrollIntoView?.({ block: 'nearest' })
     },
     placeOf(element) {
       const cell = element.closest('td')
