@@ -105,12 +105,17 @@ test.each<[string, ControlDescriptor[], string[]]>([
       menu('菜单', "if (item.code == 'a') this.x(); else if ('b' && item.title === '乙') this.y()", {
         code: 'a',
       }),
-      menu('导航', "switch (item.code) { case 'c': case 'a': this.x() }", { code: 'a' }),
+      menu(
+        '导航',
+        `switch (item.code) { case 'c': case 'a': switch (this.data.state) { case 'open': this.x() } }
+        // if (item.code == 'former') this.x()`,
+        { code: 'a' },
+      ),
       {
         type: 'dropdownbtn',
         title: '更多',
         btns: [{ cmd: 'copy' }],
-        clickevent1: "if (item == 'void') this.x()",
+        clickevent1: "if (item == 'void') this.x(this.data.lines.some((item) => item == 'red'))",
       },
     ],
     ['点击事件所判断的 菜单.乙、导航.c、更多.void 不是其中的项，点击后不会执行'],

@@ -1,5 +1,8 @@
+import type { AnyNode } from 'acorn'
 import { isOn, recordsIn, type ControlDescriptor } from '@common/design'
+import { lastName, parseScript, partsOf as nodesIn } from '@common/script-nodes'
 import { textOf } from '@/lib/format/text'
+import { scriptFault } from '@/lib/scripts/compile'
 import { titleOf } from './tree'
 
 type Part = Record<string, unknown>
@@ -62,26 +65,41 @@ export function hasEqualNames(control: ControlDescriptor): boolean {
 }
 
 /** How scripts of menus and buttons know what was clicked. */
-const clicked: Partial<Record<string, string>> = {
-  menu: String.raw`item\.(?:code|title)`,
-  zolvaboxmenu: String.raw`data\.label`,
-  dropdownbtn: 'item',
-  card: 'btnname',
+const clicked: Partial<Record<string, readonly string[]>> = {
+  menu: ['item.code', 'item.title'],
+  zolvaboxmenu: ['data.label'],
+  dropdownbtn: ['item'],
+  card: ['btnname'],
 }
 
 /** The names that a control's script waits for, and that none of its items has, perhaps any more: behind its title. */
 export function lostItems(control: ControlDescriptor): string[] {
-  const word = clicked[control.type ?? '']
+  const words = clicked[control.type ?? '']
   const { script } = partsOf(control) ?? {}
-  if (!word || !script) return []
   const text = textOf(script)
-  const compared = String.raw`\b${word}\s*[!=]==?`
-  const isSwitch = new RegExp(String.raw`\bswitch\s*\(\s*${word}\s*\)`).test(text)
-  const names = text.matchAll(
-    new RegExp(String.raw`(?:${compared}${isSwitch ? '|\\bcase' : ''})\s*(['"])(.*?)\1`, 'g'),
-  )
+  if (!words || !text || scriptFault(text) !== undefined) return []
   const settings = JSON.stringify(Object.values(control).filter((value) => value !== script))
-  return Array.from(names, ([, , name = '']) => name)
+  return [...namesAskedFor(parseScript(text), text, words)]
     .filter((name) => name && !settings.includes(JSON.stringify(name)))
     .map((name) => `${titleOf(control)}.${name}`)
+}
+
+/** With what a script compares these words, also by `switch`. */
+function* namesAskedFor(node: AnyNode, script: string, words: readonly string[]): Generator<string> {
+  const isAsked = (part: AnyNode) => words.includes(script.slice(part.start, part.end))
+  // A function may call something else so.
+  if (
+    'params' in node &&
+    node.params.some((name) => words.some((word) => word.split('.')[0] === lastName(name)))
+  )
+    return
+  const compared =
+    node.type === 'SwitchStatement' && isAsked(node.discriminant)
+      ? node.cases.map(({ test }) => test)
+      : node.type === 'BinaryExpression' && /^[!=]==?$/.test(node.operator) && isAsked(node.left)
+        ? [node.right]
+        : []
+  for (const name of compared)
+    if (name?.type === 'Literal' && typeof name.value === 'string') yield name.value
+  for (const part of nodesIn(node)) yield* namesAskedFor(part, script, words)
 }
