@@ -169,7 +169,7 @@ export function usesOf(
       inputs.flatMap((input) => (input.field && fieldOf(input).holds === 'file' ? [input.field] : [])),
     ),
     drawn: withFunctions(publicFunctions ?? [], drawnIn([list, settings])),
-    opened: new Set(openedForms([list, settings])),
+    opened: new Set(openedForms([list, settings]).map(({ id }) => id)),
     references: [...partsOf(list)].flatMap(({ refertype, referfield, retfield }) =>
       isBlank(refertype) ? [] : [{ type: textIn(refertype), from: textIn(referfield), to: textIn(retfield) }],
     ),

@@ -168,9 +168,16 @@ it('tells designers which forms their links and references open in vain', async 
     { type: 'menu', clickevent: "this.open('#/pshow?formid=bord'); this.open('/show?formid=' + item.code)" },
     { type: 'iframe', options: { src: 'https://example.com/#/show?formid=theirs' } },
     { type: 'view', items: ['nowhere', ''].map((datasource) => ({ type: 'imgmenu', datasource })) },
+    ...[
+      "this.show = () => this.form.showDialog({ id: 'a', formpara: { name: 'b' }, name: 'ordr' })",
+      "this.form.showDialog({ id: 'c', name: 'c', src: '/d' }) // showDialog({ name: 'e' })",
+      "open('#/show?formid=sales_board'); open('#/pshow?formid=sales_board')",
+    ].map((clickevent) => ({ type: 'button', clickevent })),
   ]
   expect(await save('linked', { list })).toMatchObject({
-    notice: '图片菜单[nowhere]不存在；窗体 produkt、form_refer_prodct、bord 不存在，点击后不能打开',
+    notice:
+      '图片菜单[nowhere]不存在；窗体 produkt、form_refer_prodct、bord、ordr 不存在，点击后不能打开；' +
+      '请把地址改为 #/pshow?formid=sales_board，否则图表等不会显示',
   })
 })
 

@@ -89,14 +89,14 @@ export const mostControls = 5000
 /** A design is a record with a list of controls; anything else would open as a broken form. */
 async function readDesign(
   content: string,
-): Promise<{ title: string; isSuspended: boolean; list: unknown[] }> {
+): Promise<{ title: string; isSuspended: boolean; list: unknown[]; form: unknown }> {
   const design = (await parseSent(content)) as
     { list?: unknown; form?: FormSettings | null } | null | undefined
   if (!Array.isArray(design?.list)) return refuse('窗体格式无效，没有保存')
   if (Array.from(walkStored(design.list)).length > mostControls)
     refuse(say`没有保存：窗体最多 ${mostControls} 个控件，请分成几个窗体`)
   const { form, list } = design
-  return { title: String(form?.title ?? ''), isSuspended: isOn(form?.stopuse), list }
+  return { title: String(form?.title ?? ''), isSuspended: isOn(form?.stopuse), list, form }
 }
 
 /** The design under another title; everything else stays as it is. */
@@ -249,7 +249,7 @@ export const designOperations = [
       bodyLimit: designLimit,
     },
     async ({ formid, formtype, state, formctl, btnstatus, ...sent }, { db, user, now }) => {
-      const { title, isSuspended, list } = await readDesign(formctl)
+      const { title, isSuspended, list, form } = await readDesign(formctl)
       if (btnstatus && !Array.isArray(await parseSent(btnstatus))) refuse('按钮状态机格式无效，没有保存')
       const { unused, definitions } = dataSetsInUse(db, formid)
       if (unused.length)
@@ -278,7 +278,11 @@ export const designOperations = [
       if (formsOf(db).get(formid)?.isSuspended && !wasSuspended) stops.push(...lostWith(db, formid))
       if (namesBefore) stops.push(...lostNames(db, model, namesBefore))
       stops.push(...lostImageMenus(db, list), ...(await misnamedFilters({ db, user }, formid)))
-      stops.push(...lostForms(db, list), ...filterGaps(db, formid), ...limitGaps({ db, user }, formid))
+      stops.push(
+        ...lostForms(db, [list, form]),
+        ...filterGaps(db, formid),
+        ...limitGaps({ db, user }, formid),
+      )
       return reply({ stamp: next, ...noticeOf(oneAfterAnother(stops)) })
     },
   ),
@@ -294,14 +298,14 @@ export const designOperations = [
     async ({ formid, formctl, ...sent }, { db, user, now }) => {
       const design = await readDesign(formctl)
       const title = partTitle(db, formid) ?? (design.title || '未命名部件')
-      const { list } = design
+      const { list, form } = design
       const part = { id: formid, kind: 'part', title, suspended: false, design: formctl, list, states: '[]' }
       const next = db.transaction(() => {
         namePart(db, formid, title)
         return storeDesign(part, sent, { db, user, now })
       })
       rereadForm(db, formid)
-      const gaps = [...lostImageMenus(db, list), ...lostForms(db, list)]
+      const gaps = [...lostImageMenus(db, list), ...lostForms(db, [list, form])]
       gaps.push(...(await misnamedFilters({ db, user }, formid)))
       return reply({ stamp: next, ...noticeOf(oneAfterAnother(gaps)) })
     },

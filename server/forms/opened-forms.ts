@@ -3,13 +3,25 @@ import { say, type Sentence } from '../../common/sentence'
 import { companyOf } from '../company/company'
 import type { Db } from '../core/database'
 import { sayOf } from '../core/said'
-import { linkedForms } from '../design-reading/opened-forms'
+import { openedForms } from '../design-reading/opened-forms'
+import { partlyShown, wholePage } from '../frame/menu-pages'
 import { formsOf } from '../rights/stored-forms'
 
-/** Forms that links, references and addresses open and that there aren't: whoever clicks there would be told. */
-export function lostForms(db: Db, list: unknown[]): Sentence[] {
-  const lost = linkedForms(list).filter((id) => !formsOf(db).has(id))
-  return sayOf(lost, (names) => say`窗体 ${names} 不存在，点击后不能打开`)
+/** Forms that a design opens and that there aren't, or that lack their charts there: whoever clicks would be told, or left without. */
+export function lostForms(db: Db, design: unknown[]): Sentence[] {
+  const opened = openedForms(design)
+  const lost = opened.filter(({ id }) => !formsOf(db).has(id))
+  const partly = opened.flatMap(({ address = '' }) => {
+    const whole = wholePage(db, address)
+    return whole === address ? [] : [whole]
+  })
+  return [
+    ...sayOf(
+      lost.map(({ id }) => id),
+      (names) => say`窗体 ${names} 不存在，点击后不能打开`,
+    ),
+    ...partlyShown(partly),
+  ]
 }
 
 /** The same of pictures with areas to click: a page without them stays empty there. */

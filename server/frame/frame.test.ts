@@ -187,6 +187,8 @@ test.each([
   ['/zolva/go.htm#/menuu', '没有对应的页面'],
   ['#/pshow?formid=sales_board', ''],
   ['#/pshow?formid=sales_bord', '没有对应的页面'],
+  ['/zolva/go.htm#/show?formid=business_screen', '#/scshow?formid=business_screen'],
+  ['www.example.com', '没有对应的页面'],
   ['https://example.com/#/menuu', ''],
   ['', ''],
 ])('whoever saves a frame with the home page "%s" reads "%s"', async (homeurl, told) => {

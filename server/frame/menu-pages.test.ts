@@ -12,6 +12,7 @@ const files = {
   'models/wage.json': { title: 'Wage', key: 'ccode', fields: [text], rights: 'admin' },
   'lists/boats.json': { title: 'Boats', model: 'boat' },
   'lists/wages.json': { title: 'Wages', model: 'wage' },
+  'portals/harbour.json': { title: 'Harbour', design: { form: {}, list: [] } },
   'company/people.json': [{ code: 'ida', name: 'Ida' }],
 }
 
@@ -39,6 +40,7 @@ it.each<[written: string, desk: string, phone: string, says?: string]>([
   ['zolva/go.htm#/show?formid=boats', ...boats],
   ['show?formid=boats', ...boats],
   ['#/mywork?type=tz', '#/mywork?type=tz', '/zolva/go.htm#/mywork?type=tz'],
+  ['#/show?formid=harbour', '#/pshow?formid=harbour', '/zolva/go.htm#/pshow?formid=harbour'],
   ['upload/b1.jpg', 'upload/b1.jpg', '/upload/b1.jpg'],
   [elsewhere, elsewhere, elsewhere],
   ['#/show?formid=boots', '#/show?formid=boots', '/zolva/go.htm#/show?formid=boots', 'the form "boots"'],

@@ -6,6 +6,7 @@ import type { Tile } from '../../common/wire/frame'
 import { companyOf, type Company, type MenuEntry } from '../company/company'
 import type { Db } from '../core/database'
 import { mayUse } from '../core/rights'
+import { sayOf } from '../core/said'
 import { showsAnything } from '../rights/access'
 import type { Caller } from '../rights/forms'
 import { formsOf } from '../rights/stored-forms'
@@ -63,13 +64,25 @@ export function namedForm(address = ''): { name: string; isRecord: boolean } | u
   return name ? { name, isRecord: /[?&](?:isnew|key)=/.test(address) } : undefined
 }
 
+const ownPages: Partial<Record<string, string>> = { data: 'pshow', screen: 'scshow' }
+
+/** The address of a form's page, where portal pages and screens have theirs: that of forms shows them without their charts. */
+export function wholePage(db: Db, address: string): string {
+  const page = ownPages[formsOf(db).get(namedForm(address)?.name ?? '')?.kind ?? '']
+  return page ? address.replace(/^#\/\w+/, `#/${page}`) : address
+}
+
+export const partlyShown = (pages: string[]): Sentence[] =>
+  sayOf(pages, (names) => say`请把地址改为 ${names}，否则图表等不会显示`)
+
 /** The address of a menu with the form that it means: that of a list, unless it asks for a record. */
 export function pageOf(db: Db, address = ''): string {
   const page = readAddress(address)
   const { name, isRecord } = namedForm(page) ?? {}
   if (!name) return page
   const { list, record } = formsNamed(db, name)
-  return page.replace(formAddress, (_, path: string) => path + (isRecord ? record : list))
+  const meant = page.replace(formAddress, (_, path: string) => path + (isRecord ? record : list))
+  return wholePage(db, meant)
 }
 
 /** Whether there may be such a page: one of the web client, with its form where it shows one, or a path of the server. */
@@ -77,18 +90,20 @@ export function isPage(address: string): boolean {
   // Another server may have any page.
   if (/^https?:/i.test(address)) return true
   const [, page] = /^#\/([^/?]*)/.exec(address) ?? []
-  if (page === undefined) return /[/.]/.test(safeUrl(address))
+  if (page === undefined) return /[/.]/.test(safeUrl(address)) && !/^www\./i.test(address)
   return /^(?:p|sc)?show$/i.test(page)
     ? namedForm(address) !== undefined
     : clientPages.has(page.toLowerCase())
 }
 
-/** For whoever has stored an address that leads nowhere. */
+/** For whoever has stored an address that leads nowhere, or not to all that its page shows. */
 export function lostPage(db: Db, address: string): Sentence[] {
   const page = pageOf(db, address)
   const { name } = namedForm(page) ?? {}
   const isThere = !page || (isPage(page) && (!name || formsOf(db).has(name)))
-  return isThere ? [] : [say`地址“${typed(address)}”没有对应的页面，打开后没有内容`]
+  if (!isThere) return [say`地址“${typed(address)}”没有对应的页面，打开后没有内容`]
+  const written = readAddress(address)
+  return partlyShown(wholePage(db, written) === written ? [] : [page])
 }
 
 /**

@@ -14,6 +14,8 @@ import { limitingParameters, pageLimits, type Limits } from './limits'
 /** A stored form with what the server has to know of it at every turn. Its design stays in the database. */
 export interface Form {
   id: string
+  /** "form", "data" for a portal page, "part", or "screen" */
+  kind: string
   title: string
   rights: string
   buttonRights: Record<string, string>
@@ -38,6 +40,7 @@ export interface Form {
 
 interface FormRow {
   id: string
+  kind: string
   title: string
   rights: string
   button_rights: string
@@ -69,7 +72,7 @@ export function formsOf(db: Db): Map<string, Form> {
 export function rereadForm(db: Db, id: string): void {
   const forms = formsOf(db)
   const row = db.one<FormRow>(
-    'select id, title, rights, button_rights, filters, button_states, stamp from forms where id = ?',
+    'select id, kind, title, rights, button_rights, filters, button_states, stamp from forms where id = ?',
     id,
   )
   if (row) forms.set(id, formOf(db, row, forms.get(id)))
@@ -77,7 +80,7 @@ export function rereadForm(db: Db, id: string): void {
 }
 
 function formOf(db: Db, row: FormRow, before: Form | undefined): Form {
-  const { id, title, rights, stamp } = row
+  const { id, kind, title, rights, stamp } = row
   const company = companyOf(db)
   const isSame = before?.stamp === stamp
   const design = isSame ? undefined : designOf(db, id)
@@ -86,6 +89,7 @@ function formOf(db: Db, row: FormRow, before: Form | undefined): Form {
   const targets = definitions.map((definition) => targetOf(company, definition))
   return {
     id,
+    kind,
     title,
     rights,
     stamp,
