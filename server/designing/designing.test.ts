@@ -245,6 +245,9 @@ it('tells designers which choices of a filter find nothing, for they send names 
   }
   // The list's query makes something of its own of it.
   expect(await notice(filter('dmonth_list', given('2026-12')))).not.toContain('[dmonth_list]')
+  expect(await notice(filter('ctypecode_list', given('Option 1')))).toMatch(
+    /可以是：normal、project、sample(；|$)/,
+  )
   const part = { formid: 'sellers_part', formctl: { list: [{ type: 'imgmenu', datasource: 'nowhere' }] } }
   expect(await call('vue_savedesignmodelpart', part)).toMatchObject({ notice: '图片菜单[nowhere]不存在' })
 })

@@ -89,7 +89,8 @@ const misnamed: FaultOf = (caller, compared, test) => faultIn(() => checkCompare
 /** Also that no row can hold what the test looks for. */
 export const vain: FaultOf = (caller, compared, test) => {
   const { title = test.field } = findField(compared.fields, test.field) ?? {}
-  return misnamed(caller, compared, test) ?? vainTest(caller.db, compared.heldBy(test.field), title, test)
+  const held = compared.heldBy(test.field)
+  return misnamed(caller, compared, test) ?? vainTest(caller.db, held, title, test, 'code')
 }
 
 export interface ComparedToken {

@@ -12,8 +12,13 @@ function withOffer(fault: Sentence, db: Lookups, { rows }: HeldValues, column: H
   return texts.length < 9 ? say`${fault}，可以是：${texts}` : fault
 }
 
-export const noSuchValue = (db: Lookups, held: HeldValues, title: string, value: string): Words =>
-  withOffer(say`“${title}”的值不会是“${typed(shortened(value))}”`, db, held)
+export const noSuchValue = (
+  db: Lookups,
+  held: HeldValues,
+  title: string,
+  value: string,
+  column?: HeldColumn,
+): Words => withOffer(say`“${title}”的值不会是“${typed(shortened(value))}”`, db, held, column)
 
 export function noSuchPart(db: Lookups, held: HeldValues, title: string, pattern: string): Words {
   const part = withoutBrackets(pattern.replace(/^%|%$/g, ''))
@@ -26,12 +31,13 @@ export function formerName({ former }: HeldValues, title: string, value: string)
   return found && say`“${title}”的“${typed(found.name)}”在表单中叫“${found.now}”`
 }
 
-/** Why a test asks in vain, or by a former name: its field can't hold what it looks for. */
+/** Why a test asks in vain, or by a former name: its field can't hold what it looks for. It offers what can be written there. */
 export function vainTest(
   db: Lookups,
   held: HeldValues | undefined,
   title: string,
   test: Test,
+  written: HeldColumn = 'name',
 ): Words | undefined {
   if (!held || (test.kind === 'compare' && /^[<>]/.test(test.comparison))) return undefined
   const isPart = test.kind === 'compare' && test.comparison === 'like'
@@ -42,5 +48,5 @@ export function vainTest(
     isPart ? !holdsPart(db, held, value) : !isHeld(value) && !value.split(',').every(isHeld),
   )
   if (vain === undefined) return undefined
-  return (isPart ? noSuchPart : noSuchValue)(db, held, title, vain)
+  return isPart ? noSuchPart(db, held, title, vain) : noSuchValue(db, held, title, vain, written)
 }

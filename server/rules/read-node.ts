@@ -20,6 +20,8 @@ import { readExpression, tooComplex, type Named } from './expression'
 import { findsRow, queryOf } from './queries'
 import { isTotal } from './totals'
 
+const sameForAll = say`没有一行条件与本单据的字段比较，所有单据的结果都相同`
+
 /** What the record of a key breaks, in the designer's words. */
 export type Check = (key: string) => Words[]
 
@@ -39,9 +41,11 @@ export function nodeReader(
     if (prop === 'sqlvalidate') {
       const tests = rules.map((rule) => {
         if (rule.linktype !== 'sql') return lookupOf(db, model, { ...rule, title }, tell)
-        if (isTotal(rule.sql ?? ''))
+        const { sql = '' } = rule
+        if (isTotal(sql))
           tell?.(say`查询语句中的 count、max 等总会查到一行，不会拦住任何单据，请在 having 后写明条件`)
-        return queryOf(db, model, { title, sql: rule.sql })
+        else if (!sql.includes('{')) tell?.(sameForAll)
+        return queryOf(db, model, { title, sql })
       })
       const broken = say`不符合业务规则“${typed(title)}”`
       return (key) => (tests.every((finds) => finds(key)) ? [] : [broken])
@@ -249,7 +253,7 @@ function lookupOf(
     const place = findPlace(model, String(value))
     if (place) own.set(`v${index}`, place)
   })
-  if (!own.size) tell?.(say`没有一行条件与本单据的字段比较，所有单据的结果都相同`)
+  if (!own.size) tell?.(sameForAll)
   const fields = new Map([...sought].map(([name, { field }]) => [name, { ...field, name }]))
   const records = valuesAt(other, sought)
   const itself = valuesAt(other, sought, 'head.keyid = ?')

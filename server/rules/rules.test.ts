@@ -275,6 +275,9 @@ it.each<[sql: string, notice: RegExp]>([
 it('whoever draws a look-up reads that it is the same for all records', async () => {
   expect((await draw(lookup('customer', 'bactive = 1'))).notice).toContain('所有单据的结果都相同')
   expect((await draw(lookup('customer', 'ccode = ccustomer', 'bactive = 1'))).notice).toBe('')
+  const sql = 'select 1 from vo_customer where bactive = 1'
+  const written = await draw(nodeOf('sqlvalidate', { rules: [{ linktype: 'sql', sql }] }))
+  expect(written.notice).toContain('所有单据的结果都相同')
 })
 
 it('no rule tells its designer of records that are closed to them', async () => {
