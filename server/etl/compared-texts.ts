@@ -8,14 +8,14 @@ import { kindOf, type Column } from './columns'
 import type { DataSet } from './data-set'
 
 /** The rows that a trial shows are enough to tell what a column holds. */
-export type ColumnOf = readonly [input: Pick<DataSet, 'rows'>, column: Column]
+export type ColumnOf = readonly [input: Pick<DataSet, 'rows'> & { keepsWritten?: boolean }, column: Column]
 
 /** What the values of a column meet, or that they are put in order. */
 interface Met {
   isOrder?: boolean
   /** Whether they are asked for from a day on, or before it: texts with a time are in order there. */
   isBeginning?: boolean
-  constants?: readonly string[]
+  constants?: readonly unknown[]
   /** A column of another input, or of the same rows. One beside itself makes groups. */
   beside?: ColumnOf
 }
@@ -58,7 +58,7 @@ export function areInOrder(column: ColumnOf, beside: readonly unknown[]): boolea
  */
 export function textFaults(column: ColumnOf, { isOrder, isBeginning, constants = [], beside }: Met): Words[] {
   const sides = beside ? [column, beside] : [column]
-  const [values = [], others = constants] = sides.map(textsOf)
+  const [values = [], others = constants.map(String)] = sides.map(textsOf)
   const [, { name }] = sides.find(([, { type }]) => type === 'text') ?? column
   const field = typed(name)
   const isMissing = beside && beside[0] !== column[0] && values.includes('') && others.includes('')
@@ -77,15 +77,13 @@ export function textFaults(column: ColumnOf, { isOrder, isBeginning, constants =
   const zeros = isGroup ? '' : /^0+(?=\d)/
   const meaningOf = (text: string) =>
     read ? ((isByDay ? dayOf(read(text)) : read(text)) ?? text) : codeIn(text).replace(zeros, '')
-  const meanings = new Map(others.filter(isWritten).map((other) => [meaningOf(other), other]))
-  const found = new Set(isGroup ? [] : others)
-  for (const one of values) {
-    const other = isWritten(one) && !found.has(one) ? meanings.get(meaningOf(one)) : undefined
-    if (other === undefined || other === one || (types.has('number') && Number(one) === Number(other)))
-      continue
+  const isOther = ([one, other]: Pair) => !types.has('number') || Number(one) !== Number(other)
+  const pair = writtenOtherwise(values, others, meaningOf, isGroup).find(isOther)
+  if (pair) {
+    const [one, other] = [quoted(pair[0]), quoted(pair[1])]
     const fault = read
-      ? say`字段[${field}]按文字比较：“${quoted(one)}”不等于“${quoted(other)}”。要按数字或日期比较，请在输入节点中修改字段类型，不要先清洗成文本`
-      : say`字段[${field}]有两种写法：“${quoted(one)}”不等于“${quoted(other)}”，请先用“清洗”统一`
+      ? say`字段[${field}]按文字比较：“${one}”不等于“${other}”。要按数字或日期比较，请在输入节点中修改字段类型，不要先清洗成文本`
+      : say`字段[${field}]有两种写法：“${one}”不等于“${other}”，请先用“清洗”统一`
     return [...told, fault]
   }
   if (!read || !isOrder) return told
@@ -99,14 +97,34 @@ export function textFaults(column: ColumnOf, { isOrder, isBeginning, constants =
   return told
 }
 
-/** Whether texts of one column are numbers of the other one that are written otherwise there: "3.00" beside "3". */
-export function meetAsNumbers(column: ColumnOf, other: ColumnOf): boolean {
-  const found = new Set(textsOf(other))
-  const numbers = new Set(Array.from(found, (text) => readNumber(text)))
-  return textsOf(column).some((text) => {
-    const number = found.has(text) ? undefined : readNumber(text)
-    return number !== undefined && numbers.has(number)
+type Pair = readonly [one: string, other: string]
+
+/** Texts that mean the same as one of some others, but aren't there as they are written. All are there in a group. */
+function writtenOtherwise(
+  values: readonly string[],
+  others: readonly string[],
+  meaningOf: (text: string) => unknown,
+  isGroup = false,
+): Pair[] {
+  const meanings = new Map(others.filter(isWritten).map((other) => [meaningOf(other), other]))
+  const found = new Set(isGroup ? [] : others)
+  return values.flatMap((one) => {
+    const other = isWritten(one) && !found.has(one) ? meanings.get(meaningOf(one)) : undefined
+    return other === undefined || other === one ? [] : [[one, other]]
   })
+}
+
+const numberIn = (text: string) => readNumber(text) ?? text
+
+/** Whether a column meets amounts or numbers, or has some that are written otherwise beside it: "3.00" beside "3". */
+export const meetNumbers = (column: ColumnOf, others: readonly ColumnOf[]): boolean =>
+  [column, ...others].some((each) => each[1].type === 'number' || hasAmounts(each)) ||
+  others.some((other) => writtenOtherwise(textsOf(column), textsOf(other), numberIn).length > 0)
+
+/** Whether a column has both 1.1 and 1.10, which are items. Among amounts 100 may be 100.00, too. */
+export function hasItems(column: ColumnOf): boolean {
+  const texts = textsOf(column).filter((text) => text.includes('.'))
+  return writtenOtherwise(texts, texts, numberIn, true).length > 0
 }
 
 /** Codes are texts: "007" is no number, and 100201 belongs to 1002. Amounts come in all lengths. */

@@ -1,14 +1,14 @@
 import { readNumber } from '../../common/read-number'
 import type { Words } from '../../common/sentence'
 import { comparisonsIn } from '../company/comparisons'
-import { mapTokens, tokensOf, writtenIn } from '../company/parameters'
+import { mapTokens, writtenIn } from '../company/parameters'
 import { beginningIn, datePattern, momentsIn, notDate, notNumber, noValue } from '../company/where'
 import type { Sql, SqlValue } from '../core/database'
-import { kindOf, nameIn, type Column } from './columns'
-import { meaningOf, textFaults, type ColumnOf } from './compared-texts'
+import { identifier, kindOf, nameIn, writtenName, type Column } from './columns'
+import { hasItems, meaningOf, textFaults, type ColumnOf } from './compared-texts'
 import { literal } from './data-set'
-import { columnsIn, type Named } from './names'
-import { constantsIn, isWord } from './taken'
+import type { Statement, Use } from './names'
+import { isWord } from './taken'
 import { isGiven, isMissing, madeValue } from './values'
 
 /** A comparison with "{1}" for its constants, of which there may be several in the list of an "in". */
@@ -28,26 +28,20 @@ function timesIn(text: string): [first: string, last: string] | undefined {
 
 /**
  * A designer's SQL, with its constants as the columns have their values beside which they stand. The empty text is nothing, as
- * what is missing. Texts are `numbers` where they are compared as such.
+ * what is missing. `made` has what became of the columns, and texts are `numbers` where they are compared as such.
  */
 export function readConstants(
-  { text, values }: Sql,
-  inputs: readonly Named[],
+  { text, tokens, constants, comparisons, columnsAt: writtenAt, expressionsAt, useAt }: Statement,
+  made: ReadonlyMap<Column, Column>,
   numbers: ReadonlySet<number>,
 ): Sql & { warnings: Words[] } {
-  const tokens = tokensOf(text)
-  const constants = constantsIn(tokens, values)
   const read = [...constants]
   const pieces = new Map<number, string>()
+  const { conditionOf, isLastDay, meetsNumber } = comparisons
+  const columnsAt = (place: number) =>
+    writtenAt(place).map(([input, column]): ColumnOf => [input, made.get(column) ?? column])
+  const spaced = (start: number, end: number) => tokens.slice(start, end).join(' ')
   const words = tokens.map((token, place) => (constants[place] === undefined ? token : `{${place}}`))
-  const amounts = inputs.flatMap(({ columns }) => columns.filter((column) => column.hasAmounts))
-  const comparisons = comparisonsIn(
-    tokens,
-    [],
-    amounts.map(({ name }) => name),
-  )
-  const { conditionOf, exactPieces, isLastDay, meetsNumber, useOf } = comparisons
-  const { columnsAt, expressionsAt, placesIn } = columnsIn(tokens, inputs, comparisons)
   const others = new Set(constants.keys())
   /** Who asks whether a parameter has a value knows that it may have none. */
   const isOptional = /\? ([=!]?=|<>) ''/.test(tokens.join(' '))
@@ -79,9 +73,13 @@ export function readConstants(
     const tests = Array.from(others.matchAll(/\d+/g), ([place]) => testOf(Number(place)))
     if (tests.every((test) => test.startsWith('='))) return
     const left = own.replace(/\{(\d+)\}/g, (_, place: string) => literal(constants[Number(place)]))
-    for (let place = start; place < end; place++) pieces.set(place, '')
     const not = /^(in|==?)$/i.test(sign) ? '' : 'not '
-    pieces.set(start, `${before}${not}(${tests.map((test) => `${left} ${test}`).join(' or ')})`)
+    replace(start, end, `${before}${not}(${tests.map((test) => `${left} ${test}`).join(' or ')})`)
+  }
+
+  function replace(start: number, end: number, piece: string): void {
+    for (let place = start; place < end; place++) pieces.set(place, '')
+    pieces.set(start, piece)
   }
 
   /** Nothing where inputs have different things under one name. */
@@ -92,15 +90,17 @@ export function readConstants(
     return new Set(found.map(([, each]) => kindOf(each))).size === 1 ? first : undefined
   }
 
+  const makesBeginning = (place: number) => beginning.test(spaced(place, place + 8))
+
   /** The column of days whose beginnings have a name, as in "substr(day, 1, 7) as month". */
   const beginningNamed = (name: number): ColumnOf | undefined =>
     expressionsAt(name)
-      .filter(([start]) => beginning.test(tokens.slice(start, start + 8).join(' ')))
+      .filter(([start]) => makesBeginning(start))
       .flatMap(([start, end]) => [...tokens.keys()].slice(start, end).map(columnAt))
       .find((column) => column && kindOf(column[1]) === 'date')
 
   /** Whether a column is compared with one of days by "=", and with nothing else. */
-  function meetsDays(place: number, start: number, end: number): boolean {
+  function meetsDays(place: number, { start, end }: Use): boolean {
     const condition = tokens.slice(start, end)
     const sign = start + condition.findIndex((token) => /^==?$/.test(token))
     if (sign <= start || condition.filter((token) => token !== '.').length > 5) return false
@@ -109,18 +109,45 @@ export function readConstants(
 
   /** Whether a column is added to another one or taken from it, as in "debit - credit", where a ledger has blanks for 0. */
   function isBalanced(first: number, last: number): boolean {
-    const isSign = (place: number) => /^[-+]$/.test(tokens[place] ?? '')
+    const behind = last + (tokens[last + 3] === '.' ? 4 : 2)
     const isOther = (place: number) => columnsAt(place).some(([, { type }]) => type === 'number')
-    const isOwned = tokens[last + 3] === '.'
-    return (
-      (isSign(first - 1) && isOther(first - 2)) || (isSign(last + 1) && isOther(last + (isOwned ? 4 : 2)))
-    )
+    const isSign = (place: number) => /^[-+]$/.test(tokens[place] ?? '')
+    return (isSign(first - 1) && isOther(first - 2)) || (isSign(last + 1) && isOther(behind))
   }
 
-  /** Has another expression in place of a column, which may stand behind what it belongs to. */
-  function rewrite(first: number, last: number, expressionOf: (own: string) => string): void {
-    for (let place = first; place < last; place++) pieces.set(place, '')
-    pieces.set(last, expressionOf(tokens.slice(first, last + 1).join('')))
+  /** What a column is read as where it isn't taken as it stands: blanks are missing, amounts numbers, and moments on their days. */
+  function expressionOf(at: number, own: string, first: number, column: ColumnOf, use: Use): string {
+    const [, { type }] = column
+    const isAsked = /\b(count|coalesce|ifnull) \(( distinct)?$/i.test(spaced(first - 3, first))
+    if (type === 'text' && isAsked)
+      // Among numbers and dates a dash stands for none.
+      return `iif(${meaningOf(column) ? `trim(${own}, ' -–—－') <> ''` : `${own} ${isGiven}`}, ${own}, null)`
+    if (type === 'datetime' && meetsDays(at, use)) return `date(${own})`
+    // "like '(%'" looks for how people write amounts below 0.
+    if (type === 'number' && column[0].keepsWritten && use.words.includes('like'))
+      return tokens.slice(first, at).join('') + identifier(writtenName(column[1].name))
+    // Words that stand among numbers come after all of them.
+    const isText = columnsAt(at).some(([, each]) => each.type === 'text')
+    if (numbers.has(at) && ((use.isOrder && use.made !== 'order') || isText)) return madeValue(own, 'number')
+    return type === 'number' && isBalanced(first, at) ? `ifnull(${own}, 0)` : own
+  }
+
+  /** Has a constant as the values of a column are. */
+  function readBeside(found: ColumnOf, place: number, isBeginning: boolean): void {
+    const [, column] = found
+    const constant = constants[place] ?? ''
+    const text = String(constant)
+    const isPart = [place - 1, place + 1].some((each) => /^(like|glob|\|\|)$/i.test(tokens[each] ?? ''))
+    if (column.type === 'number' && !isPart) read[place] = readNumber(constant) ?? constant
+    // The item 1.10 is another one than 1.1.
+    if (column.type === 'text' && typeof constant === 'number' && hasItems(found)) read[place] = tokens[place]
+    if (kindOf(column) !== 'date') return
+    // What a designer writes as the beginning of stored days: "2026-1%" is the last quarter.
+    if (tokens[place] !== '?' && (isPart || isBeginning) && storedBeginning.test(text)) return
+    if (/%/.test(text)) read[place] = datePattern(text)
+    const [first, last] = timesIn(text) ?? []
+    if (first !== undefined)
+      read[place] = isPart || isBeginning ? beginningIn(text) : isLastDay(place) ? last : first
   }
 
   const warnings = [...tokens.keys()].flatMap((at) => {
@@ -129,61 +156,26 @@ export function readConstants(
     if (!found) return []
     const first = tokens[at - 1] === '.' ? at - 2 : at
     const [, column] = found
+    const isDate = kindOf(column) === 'date'
     // Programs write '' and null for a missing text.
-    const [question = ''] =
-      /^(is (not )?null|isnull|not ?null)\b/i.exec(tokens.slice(at + 1, at + 4).join(' ')) ?? []
-    if (question && kindOf(column) !== 'date')
-      question.split(' ').forEach((_, place) => {
-        pieces.set(at + 1 + place, place ? '' : /not/i.test(question) ? isGiven : isMissing)
-      })
-    const use = useOf(at)
-    const isAsked = /\b(count|coalesce|ifnull) \(( distinct)?$/i.test(
-      tokens.slice(first - 3, first).join(' '),
-    )
-    if (column.type === 'text' && isAsked) {
-      // Among numbers and dates a dash stands for none.
-      const isThere = (own: string) =>
-        meaningOf(found) ? `trim(${own}, ' -–—－') <> ''` : `${own} ${isGiven}`
-      rewrite(first, at, (own) => `iif(${isThere(own)}, ${own}, null)`)
-    }
-    if (column.type === 'number' && isBalanced(first, at)) rewrite(first, at, (own) => `ifnull(${own}, 0)`)
-    const calls = kindOf(column) === 'date' ? [first - 4, first - 2] : []
-    const call = own ? calls.find((place) => beginning.test(tokens.slice(place, place + 8).join(' '))) : at
-    const [start, end] = conditionOf(call ?? at) ?? [at, at]
-    if (column.type === 'datetime' && meetsDays(at, start, end)) rewrite(first, at, (own) => `date(${own})`)
-    const faults: Words[] = []
-    const beside: string[] = []
-    for (const place of placesIn(start, end)) {
-      const constant = constants[place]
-      if (constant === undefined) continue
+    const [question] = /^(is (not )?null|isnull|not ?null)\b/i.exec(spaced(at + 1, at + 4)) ?? []
+    if (question && !isDate)
+      replace(at + 1, at + 1 + question.split(' ').length, /not/i.test(question) ? isGiven : isMissing)
+    const call = own ? [first - 4, first - 2].find((place) => isDate && makesBeginning(place)) : at
+    const use = useAt(call ?? at)
+    const name = tokens.slice(first, at + 1).join('')
+    const expression = expressionOf(at, name, first, found, use)
+    if (expression !== name) replace(first, at + 1, expression)
+
+    const faults = use.places.flatMap((place) => {
+      if (constants[place] === undefined) return []
       others.delete(place)
-      const text = String(constant)
-      beside.push(text)
-      faults.push(...endFaults(column, place))
-      const isPart = [place - 1, place + 1].some((each) => /^(like|glob|\|\|)$/i.test(tokens[each] ?? ''))
-      if (column.type === 'number' && !isPart) read[place] = readNumber(constant) ?? constant
-      if (kindOf(column) !== 'date') continue
-      // What a designer writes as the beginning of stored days: "2026-1%" is the last quarter.
-      if (tokens[place] !== '?' && (isPart || call !== undefined) && storedBeginning.test(text)) continue
-      if (/%/.test(text)) read[place] = datePattern(text)
-      const [first, last] = timesIn(text) ?? []
-      if (first === undefined) continue
-      read[place] = isPart || call !== undefined ? beginningIn(text) : isLastDay(place) ? last : first
-    }
-    const equal = equality.exec(words.slice(start, end).join(' ').replace(reversed, '$1$4 $3 $2'))
-    if (equal && call === undefined) testEach(column, start, end, equal)
-    const condition = placesIn(start, end).flatMap((place) => tokens[place] ?? [])
-    const isOrder =
-      /^(order|(max|min)\(\))$/.test(use) || condition.some((each) => /^([<>]=?|between)$/i.test(each))
-    // Words that stand among numbers come after all of them.
-    if (
-      numbers.has(at) &&
-      ((isOrder && use !== 'order') || columnsAt(at).some(([, { type }]) => type === 'text'))
-    )
-      rewrite(first, at, (own) => madeValue(own, 'number'))
-    const isBeginning = condition.includes('>=') || condition.includes('<')
-    const met = { isOrder, isBeginning, constants: beside }
-    return equal || !beside.some(isWord) ? [...faults, ...textFaults(found, met)] : faults
+      readBeside(found, place, call !== undefined)
+      return endFaults(column, place)
+    })
+    const equal = equality.exec(words.slice(use.start, use.end).join(' ').replace(reversed, '$1$4 $3 $2'))
+    if (equal && call === undefined) testEach(column, use.start, use.end, equal)
+    return !equal && use.constants.some(isWord) ? faults : [...faults, ...textFaults(found, use)]
   })
   // Sums and counts are numbers, whatever they are called.
   for (const place of others) {
@@ -191,13 +183,15 @@ export function readConstants(
     if (constant === undefined || !meetsNumber(place)) continue
     read[place] = readNumber(constant) ?? constant
     const [start, end] = conditionOf(place) ?? [place, place]
-    const places = [...tokens.keys()].slice(start, end)
-    const isName = (each: number) => /^[\p{L}_"`[]/u.test(tokens[each] ?? '')
-    const named = places.find((each) => columnsAt(each).length) ?? places.find(isName) ?? place
-    warnings.push(...endFaults({ name: nameIn(tokens[named] ?? ''), type: 'number' }, place))
+    const isName = (each: string, at: number) =>
+      /^[\p{L}_"`[]/u.test(each) && !/^[(.]$/.test(tokens[start + at + 1] ?? '')
+    const name = nameIn(tokens.slice(start, end).find(isName) ?? '')
+    warnings.push(...endFaults({ name, type: 'number' }, place))
   }
-  const bound: SqlValue[] = []
+  const amounts = [...made.values()].filter(({ hasAmounts }) => hasAmounts).map(({ name }) => name)
+  const { exactPieces } = comparisonsIn(tokens, [], amounts)
   const exactly = exactPieces(writtenIn(text), undefined, (place) => pieces.has(place))
+  const bound: SqlValue[] = []
   const written = mapTokens(text, (token, place) => {
     const value = read[place]
     const isBound = !pieces.has(place) && value !== undefined && (token === '?' || value !== constants[place])

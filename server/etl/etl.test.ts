@@ -1256,6 +1256,11 @@ it.each<[title: string, nodes: Record<string, Node>, right: Row[]]>([
     [{ amount: 1234.5 }, { amount: -3 }],
   ],
   [
+    "an input's own condition, which finds how amounts are written",
+    { p: table('marked', { where: "price like '(%'", fields: [field('price', { dbtype: 'number' })] }) },
+    [{ price: -3 }],
+  ],
+  [
     'the same column called a text',
     { t: table('prices', { fields: [field('price', { dbtype: 'text' })] }) },
     [{ price: '1,234.50' }, { price: null }, { price: '100' }],

@@ -6,13 +6,13 @@ import { ownConnection } from '../company/connections'
 import { tokensOf } from '../company/parameters'
 import type { Sql } from '../core/database'
 import { refuse, Refused } from '../core/refusal'
-import { findColumn, identifier, nameIn, type Column, type Columns } from './columns'
+import { findColumn, identifier, nameIn, writtenName, type Column, type Columns } from './columns'
 import type { DataSet } from './data-set'
 import { makeRows } from './made-rows'
 import type { ParameterValues } from './parameters'
 import type { Reader } from './reader'
 import { plain, selectFields, type NodeQuery } from './select'
-import { overTables, rawName, type Table } from './statement'
+import { overTables, type Table } from './statement'
 import { typeNamed } from './values'
 
 export interface Source extends ParameterValues {
@@ -112,28 +112,25 @@ export async function inputQuery(
   const warnings = [...offer.warnings, ...(query.warnings ?? [])]
   return { ...query, isComputed: query.isComputed || !table, warnings, connection }
 
-  /** What the node's own condition leaves. It meets numbers and dates as such, and may leave out the words among them. */
+  /** What the node's own condition leaves, as it is written. The condition meets numbers and dates as such. */
   async function filteredRows(): Promise<Sql> {
-    const typesOf = (column: Column) =>
-      fields.flatMap(({ expression, type }) => (expression === plain(column).expression ? type : []))
-    const columns = offer.columns.map((column) => ({
-      ...column,
-      type: typesOf(column).find((type) => type !== 'text') ?? column.type,
-    }))
-    const raw = columns.filter((column) => typesOf(column).includes('text'))
+    const columns = offer.columns.map((column) => {
+      const called = fields.filter(({ expression }) => expression === plain(column).expression)
+      return { ...column, type: called.find(({ type }) => type !== 'text')?.type ?? column.type }
+    })
     const own = bind(where)
     const others = (await tablesIn(own, connection, reader)).filter(({ name }) => name !== table)
-    const tables = [{ name: table, from, columns, rows: offer.rows, raw, keepsWords: true }, ...others]
+    const tables = [{ name: table, from, columns, rows: offer.rows, keepsWritten: true }, ...others]
     const text = `select * from ${identifier(table)} where ${own.text}`
     const made = await overTables({ ...own, text }, tables, reader, file)
-    const left = made.over(made.text)
+    const written = columns.map(({ name }) => {
+      const isThere = findColumn({ columns: made.columns.get(table) ?? [] }, writtenName(name))
+      return isThere ? `${identifier(writtenName(name))} as ${identifier(name)}` : identifier(name)
+    })
+    const left = made.over(`select ${written.join(', ')} from (\n${made.text}\n)`)
     await reader.check({ ...left, text: `select * from ${left.text}`, file })
     const named = `select * from ${identifier(table)} where ${where}`
     offer.warnings.push(...made.warnings, ...reader.strangeValues(connection, named))
-    for (const field of fields) {
-      const column = raw.find((each) => plain(each).expression === field.expression)
-      if (column && field.type === 'text') field.expression = identifier(rawName(column))
-    }
     return left
   }
 }

@@ -1,5 +1,7 @@
 import { foldCase } from '../../common/fold-case'
-import type { comparisonsIn } from '../company/comparisons'
+import { comparisonsIn } from '../company/comparisons'
+import { tokensOf } from '../company/parameters'
+import type { Sql, SqlValue } from '../core/database'
 import { findColumn, nameIn, type Column } from './columns'
 import type { ColumnOf } from './compared-texts'
 import type { DataSet } from './data-set'
@@ -76,15 +78,28 @@ function queriesIn(tokens: readonly string[]) {
   return { all, around, rows }
 }
 
+/** What the tokens of a statement stand for by themselves. */
+function constantsIn(tokens: readonly string[], values: readonly SqlValue[]) {
+  const left = [...values]
+  return tokens.map((token) => {
+    if (token === '?') return left.shift()
+    if (token.startsWith("'")) return token.slice(1, -1).replaceAll("''", "'")
+    return /^\d+(\.\d+)?$/.test(token) ? Number(token) : undefined
+  })
+}
+
+export type Statement = ReturnType<typeof readStatement>
+export type Use = ReturnType<Statement['useAt']>
+
 /**
- * The columns that the names of a statement stand for, also those that it has given itself: "amount" may be the debit of one
- * table and the credit of another.
+ * What the places of a statement mean. Its names stand for columns, also those that it has given itself: "amount" may be the
+ * debit of one table and the credit of another.
  */
-export function columnsIn(
-  tokens: readonly string[],
-  inputs: readonly Named[],
-  { conditionOf, useOf }: Pick<ReturnType<typeof comparisonsIn>, 'conditionOf' | 'useOf'>,
-) {
+export function readStatement({ text, values }: Sql, inputs: readonly Named[]) {
+  const tokens = tokensOf(text)
+  const constants = constantsIn(tokens, values)
+  const comparisons = comparisonsIn(tokens)
+  const { conditionOf, useOf } = comparisons
   const { all: queries, around, rows } = queriesIn(tokens)
   const spans = new Map<string, Span[]>()
   for (const { names, columns } of queries)
@@ -94,13 +109,9 @@ export function columnsIn(
   const nameAt = (place: number) => foldCase(nameIn(tokens[place] ?? ''))
   const known = new Map<string, ColumnOf[]>()
   function named(name: string): ColumnOf[] {
-    const found = known.get(name)
-    if (found) return found
     // Some names stand for themselves.
-    known.set(name, [])
-    const columns = given(spans.get(name) ?? [])
-    known.set(name, columns)
-    return columns
+    if (!known.has(name)) known.set(name, []).set(name, given(spans.get(name) ?? []))
+    return known.get(name) ?? []
   }
 
   /** The columns that expressions give as they are, or for a missing one. */
@@ -130,18 +141,30 @@ export function columnsIn(
     return isSame && others.length ? others : own
   }
 
-  /** Columns whose values a statement compares by "except", "intersect" or "union". */
-  const compared = queries.flatMap(({ columns, isCompared }) => (isCompared ? columns.map(given) : []))
+  /** What becomes of a column there, as "sum()" or "order", and the condition that compares it, without queries in it. */
+  function useAt(at: number) {
+    const made = useOf(at)
+    const [start, end] = conditionOf(at) ?? [at, at]
+    const places = [...tokens.keys()].slice(start, end).filter((place) => rows[place] === rows[start])
+    const words = places.map((place) => (tokens[place] ?? '').toLowerCase())
+    const beside = places.flatMap((place) => constants[place] ?? [])
+    const isEnd = words.some((word) => /^([<>]=?|between)$/.test(word))
+    const isOrder = isEnd || /^(order|(max|min)\(\))$/.test(made)
+    const isBeginning = words.includes('>=') || words.includes('<')
+    return { made, start, end, places, words, constants: beside, isEnd, isOrder, isBeginning }
+  }
+
   const expressionsAt = (place: number) => spans.get(nameAt(place)) ?? []
   return {
+    text,
+    tokens,
+    constants,
+    comparisons,
     columnsAt,
-    compared,
+    useAt,
     expressionsAt,
-    /** What stands in a condition, without those of the queries in it. */
-    placesIn: (start: number, end: number): number[] =>
-      Array.from({ length: end - start }, (_, at) => start + at).filter(
-        (place) => rows[place] === rows[start],
-      ),
+    /** Columns whose values are compared by "except", "intersect" or "union". */
+    compared: queries.flatMap(({ columns, isCompared }) => (isCompared ? columns.map(given) : [])),
     /** Whether "order by" may compute with a column there: a union only knows its names, and a new name goes before a column. */
     canOrder: (place: number): boolean =>
       !around[place]?.columns.some((parts) => parts.length > 1) &&

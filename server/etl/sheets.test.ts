@@ -131,3 +131,12 @@ it('tells of words among numbers that a statement adds up', async () => {
   expect(rows).toEqual(['412.17'])
   expect(fault).toContain('字段[price]中有 1 个值不是数字，如“待定”，已留空')
 })
+
+it.each([
+  ['1.1', '3'],
+  ['1.10', '4'],
+])('finds an item by its number, and tells of the other one of the same value: %s', async (item, amount) => {
+  const { rows, fault } = await answer(`select amount from budget where item = ${item}`)
+  expect(rows).toEqual([amount])
+  expect(fault).toContain('字段[item]按文字比较：“1.10”不等于“1.1”')
+})

@@ -2,11 +2,12 @@ import { foldCase } from '../../common/fold-case'
 import type { Words } from '../../common/sentence'
 import { tokensOf } from '../company/parameters'
 import type { Sql } from '../core/database'
-import { identifier, nameIn, type Column } from './columns'
+import { identifier, nameIn, writtenName, type Column } from './columns'
 import { hasAmounts } from './compared-texts'
 import { readConstants } from './constants'
-import { makeRows } from './made-rows'
+import { makeRows, type Made } from './made-rows'
 import type { Look, Reader } from './reader'
+import { readStatement } from './names'
 import { plain } from './select'
 import { takenTexts } from './taken'
 
@@ -16,13 +17,9 @@ export interface Table extends Look {
   from: Sql
   /** Its values are made already, and the query around the statement calls it so. */
   madeName?: string
-  /** Words stay among its numbers, for whoever reads its rows next. */
-  keepsWords?: boolean
-  /** Columns that are there once more as they are written. */
-  raw?: Column[]
+  /** Columns whose values are made are there once more as they are written. */
+  keepsWritten?: boolean
 }
-
-export const rawName = ({ name }: Column) => `${name}的写法`
 
 /** Where a statement stands for a table, and what else it calls that: "from orders as o, customers c". */
 function namesOf(tokens: readonly string[], table: string): string[] {
@@ -41,21 +38,17 @@ function namesOf(tokens: readonly string[], table: string): string[] {
 export async function overTables(own: Sql, tables: readonly Table[], reader: Reader, file: string) {
   const tokens = tokensOf(own.text)
   const words = new Set(tokens.map((word) => foldCase(nameIn(word))))
-  const namedIn = (each: readonly Table[]) =>
-    each.flatMap((table) => namesOf(tokens, table.name).map((alias) => ({ ...table, alias })))
-  const { taken, numbers } = takenTexts(own, namedIn(tables))
+  const named = tables.flatMap((table) => namesOf(tokens, table.name).map((alias) => ({ ...table, alias })))
+  const statement = readStatement(own, named)
+  const { taken, numbers } = takenTexts(statement)
   // What a subquery reads for each row again is made once, and gets an index then.
-  const isRepeated = tokens.some(
-    (token, at) =>
-      /^select$/i.test(token) &&
-      tokens[at - 1] === '(' &&
-      !/^(from|join|as|in|materialized)$/i.test(tokens[at - 2] ?? ''),
-  )
+  const isRepeated = /(?<!\b(from|join|as|in|materialized) )\( select\b/i.test(tokens.join(' '))
   const warnings: Words[] = []
   const parts: Sql[] = []
-  const made: Table[] = []
+  const made = new Map<Column, Column>()
+  const columns = new Map<string, Column[]>()
   for (const table of tables) {
-    const fields = table.columns.map((column) => {
+    const fields = table.columns.map((column): Made => {
       const { type = column.type, hasWords = false, isCounted = true } = taken.get(column) ?? {}
       const isRead =
         taken.has(column) || (!table.madeName && type !== 'text' && words.has(foldCase(column.name)))
@@ -63,26 +56,28 @@ export async function overTables(own: Sql, tables: readonly Table[], reader: Rea
         ...plain({ ...column, type, hasAmounts: column.hasAmounts || taken.has(column) }),
         isRaw: !isRead,
         isCompared: type === 'number' && !isCounted && !hasAmounts([table, column]),
-        words: hasWords || !isCounted || table.keepsWords ? ('kept' as const) : ('left out' as const),
+        words: hasWords || !isCounted || table.keepsWritten ? 'kept' : 'left out',
       }
     })
-    const raw = (table.raw ?? []).map((column) => ({ ...plain(column), name: rawName(column), isRaw: true }))
+    const read = table.keepsWritten ? fields.filter(({ isRaw }) => !isRaw) : []
+    const raw = read.map((field) => ({ ...field, name: writtenName(field.name), isRaw: true }))
     // Tables have it, and queries don't.
     const ids = ['rowid', '_rowid_'].filter((id) => words.has(id) && !table.madeName)
-    for (const name of ids) raw.push({ ...plain({ name, type: 'number' }), name, isRaw: true })
+    for (const name of ids) raw.push({ ...plain({ name, type: 'number' }), isRaw: true })
     const rows = await makeRows(reader, [...fields, ...raw], { ...table.from, file })
-    made.push({ ...table, columns: rows.columns })
+    columns.set(table.name, rows.columns)
+    for (const [at, column] of table.columns.entries()) made.set(column, rows.columns[at] ?? column)
     warnings.push(...(rows.warnings ?? []))
     const name = identifier(table.name)
-    if (rows.isComputed || table.raw || (isRepeated && !table.madeName))
+    if (rows.isComputed || read.length || (isRepeated && !table.madeName))
       parts.push({ text: `${name} as materialized (\n${rows.sql.text}\n)`, values: rows.sql.values })
     else if (table.madeName && table.madeName !== name)
       parts.push({ text: `${name} as materialized (select * from ${table.madeName})`, values: [] })
   }
-  const { text, values, warnings: told } = readConstants(own, namedIn(made), numbers)
+  const { text, values, warnings: told } = readConstants(statement, made, numbers)
   return {
     text,
-    columns: new Map(made.map(({ name, columns }) => [name, columns])),
+    columns,
     warnings: [...warnings, ...told],
     /** Rows over these tables, as they stand behind "from". */
     over: (statement: string): Sql => ({
