@@ -14,8 +14,8 @@ const list: RowSource = {
   type: 'datalist',
   dscode: 'ds',
   items: { open: { field: 'open', type: 'flag' }, from: { field: 'from' }, kind: { field: 'kind' } },
-  items1: { kind: '枚举${"code":"1","name":"New"}' },
-  names: { from: towns, via: towns, size: towns, kind: [{ code: '1', name: 'Fresh' }] },
+  items1: { kind: '枚举${"code":"1","name":"New"}', differs: '枚举${"code":"1","name":"New"}' },
+  names: { differs: [], from: towns, via: towns, size: towns, kind: [{ code: '1', name: 'Fresh' }] },
   single: ['size'],
 }
 
@@ -33,11 +33,12 @@ test('columns call codes as forms do today, unless their designer has named them
     { field: 'kind', enumarr: ofModel },
     { field: 'kind', enumarr: own },
     { field: 'kind' },
+    { field: 'differs', enumarr: ofModel },
   ]
   nameCodes(hostWith({ cols }))
   const { kind } = list.names ?? {}
   // A code that came later has no name of the designer's.
-  expect(cols.map(({ enumarr }) => enumarr)).toEqual([towns, [...own, towns[1]], kind, own, kind])
+  expect(cols.map(({ enumarr }) => enumarr)).toEqual([towns, [...own, towns[1]], kind, own, kind, []])
 
   const number: GridColumn = { field: 'from', viewtype: 'number', ungrouped: true }
   const numbers = [number, { ...number, autosum: true }, { ...number, viewformatter: '0.0' }]

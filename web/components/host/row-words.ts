@@ -55,7 +55,9 @@ function nameColumn(
   // Numbers that forms offer by other names are codes.
   const isCode = !isNamed && isBareNumber(column) && choices.some(({ code, name }) => code !== name)
   const isText = isOn(editable) && !(isNamed && fieldOf(column).holds === 'choice')
-  if (!others.length || isText || (isFormatted(column) && !isCode) || (!isNamed && isScripted)) return
+  // Names that the data source had go where forms differ: one form's would stand for another's code.
+  const isAsStored = !others.length && (isNamed || !stored.length)
+  if (isAsStored || isText || (isFormatted(column) && !isCode) || (!isNamed && isScripted)) return
   column.enumarr = isNamed ? [...own.map(([code, name]) => ({ code, name })), ...others] : choices
   if (isCode) column.viewtype = 'text'
 }
