@@ -118,6 +118,18 @@ it('finds work and messages by what their readers see, in any language', async (
   for (const text of [title, `élan ${number}`, 'élodie 12,000']) expect(await done(text), text).toEqual([key])
 })
 
+it('calls a task like the form that it opens', async () => {
+  const datasets = [{ kind: 'datamodel', code: 'request', model: 'request' }] as const
+  storeFormFile(db, 'repair', { title: '维修申请', datasets: [...datasets], design: { form: {}, list: [] } })
+  const head = JSON.stringify({ ddate: '2026/03/02', cperson: '邓涛', itotal: 12000 })
+  const body = JSON.stringify({ request_lines: [{ cproduct: 'P0102' }] })
+  const { result } = await call('dengtao', 'sysrun_savevodata', { vo: 'request', head, body })
+  const { KeyID: key } = result
+  await call('dengtao', 'sysrun_flowcommit', { vo: 'request', key, comtype: '1', formid: 'repair' })
+  const title = db.value<string>('select title from flow_runs where record_key = ?', key)
+  expect(title).toMatch(/^维修申请 /)
+})
+
 it('tells approvers what forms show, and nothing that only a form can', async () => {
   const rows = { bremote: '1', valuename: 'code', labelname: 'name' }
   const city = (label: string) => ({

@@ -15,6 +15,7 @@ import { piecesOf, wordsOf } from '../core/said'
 import { noteAction } from '../records/log'
 import { checkShown, readHead, setState, settledStates } from '../records/store'
 import { checkRules } from '../rules/rules'
+import { formsOf } from '../rights/stored-forms'
 import { noteTasks } from '../rights/task-access'
 import * as engine from './engine'
 import { checkFlow } from './check'
@@ -120,7 +121,9 @@ export function beginRun(
   const flow =
     db.value<number>('select id from flows where model = ? order by id desc limit 1', model.code) ??
     refuse(say`${model.title}还没有发布审批流程`)
-  const title = say`${model.title} ${typed(shortened(String(stored[model.key]), 80))}`
+  // Several forms may share a model: a task is called like the one that it opens.
+  const document = formsOf(db).get(form)?.title || model.title
+  const title = say`${document} ${typed(shortened(String(stored[model.key]), 80))}`
   const id = insertRow(db, 'flow_runs', {
     id: runNumber(db, key),
     flow,
