@@ -19,16 +19,8 @@ interface Formula extends GridFormula {
   run: RowFormula
 }
 
-/**
- * Lines are computed as if they had been typed. What the file says itself counts; a formula is worked out where at least
- * one of its triggers has a value.
- */
-export function rowComputer(
-  { db, formid }: Importer<{ db: Db }>,
-  { code }: DataModel,
-  fields: readonly ImportField[],
-): (row: ImportRow, defaultOf: DefaultOf) => Computed {
-  const byName = new Map(fields.map((field) => [field.name, field]))
+/** By field, what imports work out themselves. */
+function formulasFor({ db, formid }: Importer<{ db: Db }>, { code }: DataModel): Map<string, Formula[]> {
   const formulas = new Map<string, Formula[]>()
   const [first, ...others] = speakingForms(db, code, formid).map(({ uses }) => uses.formulas)
   const formulasOf = (all: readonly GridFormula[], field: string) => all.filter((one) => one.field === field)
@@ -39,7 +31,20 @@ export function rowComputer(
     if (run && others.every((other) => JSON.stringify(formulasOf(other, formula.field)) === same))
       formulas.set(formula.field, [...(formulas.get(formula.field) ?? []), { ...formula, run }])
   }
+  return formulas
+}
 
+/**
+ * Lines are computed as if they had been typed. What the file says itself counts; a formula is worked out where at least
+ * one of its triggers has a value.
+ */
+export function rowComputer(
+  importer: Importer<{ db: Db }>,
+  model: DataModel,
+  fields: readonly ImportField[],
+): (row: ImportRow, defaultOf: DefaultOf) => Computed {
+  const byName = new Map(fields.map((field) => [field.name, field]))
+  const formulas = formulasFor(importer, model)
   return (row, defaultOf) => {
     const known = new Map<string, unknown>()
     const entered = (name: string) => (isEmptyText(row[name]) ? undefined : row[name])
@@ -84,22 +89,24 @@ export function rowComputer(
 
 /**
  * The fields that the forms write by themselves when those change that are filled, and that stay empty in some records:
- * nobody runs the scripts of designers here.
+ * nobody runs the scripts of designers here. An amount that its formula leaves empty is so in the form, too.
  */
 export function leftEmpty(
-  { db, formid }: Importer<{ db: Db }>,
-  { code, key }: DataModel,
+  importer: Importer<{ db: Db }>,
+  model: DataModel,
   fields: readonly ImportField[],
   { filled, empty }: Record<'filled' | 'empty', ReadonlySet<string>>,
 ): ImportField[] {
   const bodies = new Set(fields.flatMap(({ name, body }) => (body && filled.has(name) ? body : [])))
   const changed = [...filled, ...Array.from(bodies, (body) => fieldPath(body, ''))]
-  const links = speakingForms(db, code, formid).map(({ uses }) => uses.links)
+  const formulas = formulasFor(importer, model)
+  const links = speakingForms(importer.db, model.code, importer.formid).map(({ uses }) => uses.links)
   const isWritten = (name: string) => {
     const others = changed.filter((other) => other !== name)
     return links.some((own) => followingFields(own, others).has(name))
   }
   return fields.filter(
-    ({ name, filled: reference }) => empty.has(name) && !reference && name !== key && isWritten(name),
+    ({ name, filled: reference }) =>
+      empty.has(name) && !reference && name !== model.key && !formulas.has(name) && isWritten(name),
   )
 }

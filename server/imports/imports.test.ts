@@ -858,6 +858,11 @@ it.each([
   ])
   expect(remarks.differing).toEqual([{ row: 2, title: '金额', given: '25', kept: '30' }])
   expect(remarks.left).toEqual(['订单金额'])
+  const blank = await upload('order', [
+    ['客户编码', '商品编码', '数量', '金额'],
+    ['C0001', 'P0101', '', ''],
+  ])
+  expect(blank.remarks.left).toEqual(['订单金额'])
   expect((await save('order', result)).result).toEqual([])
   form.uses = uses
   const lines = server.db.all(
