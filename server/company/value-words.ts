@@ -1,4 +1,5 @@
 import { onceFor } from '../../common/read-once'
+import { fixedText, groupedText, plainText } from '../../common/rounding'
 import { typed, type Typed } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import { codesIn, knownCodes, pathTexts, valuesIn } from '../../common/values-in'
@@ -25,11 +26,21 @@ const namesOf = onceFor((choices: Choices) => {
 
 const figures = /^[\d/:-]+$/
 
+/** A figure of a column that is summed up, or its sum: neither is a year or a code. */
+export function figureText(
+  { shownDigits, precision: digits = shownDigits }: ModelField,
+  value: number,
+): string {
+  return groupedText(digits === undefined ? plainText(value) : fixedText(value, digits))
+}
+
 /** A value as people read it, each of several choices by itself. The names of choices can be translated. */
 export function shownParts(field: ModelField, value: SqlValue): (string | Typed)[] {
   if (value === null) return []
   const { type, precision = field.shownDigits, drawnAs, datePattern } = field
   const choices = choicesOf(field)
+  if (field.isSummed && typeof value === 'number' && !choices && drawnAs !== 'secret')
+    return [typed(figureText(field, value))]
   if (type === 'number' && precision !== undefined && !choices) {
     return [typed(writtenNumber(Number(value), precision))]
   }

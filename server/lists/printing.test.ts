@@ -167,7 +167,9 @@ it('prints what the form shows, in its words and with its sums, and no other fie
   const own = titlesIn((await print('order-33', 'order')).payload)
   expect(own).toContain('审批状态')
   expect(own).not.toContain('已收款')
-  expect((await print('order-33', 'order')).payload).toMatch(/合计<\/td>.*class="number">13,318\.33</)
+  server.db.run("update vb_order_lines set iquantity = 1200 where headid = 'order-33'")
+  const { payload: lines } = await print('order-33', 'order')
+  expect(lines).toMatch(/class="number[^>]*>1,200<.*合计<\/td>.*class="number">13,318\.33</s)
 
   const shownfields = [
     { field: 'ccode', title: '单号' },

@@ -2,7 +2,7 @@ import dayjs from 'dayjs'
 import { isEmptyText } from '../../common/blank'
 import { fieldPath } from '../../common/following-fields'
 import { qrCode } from '../../common/qr-code'
-import { fixedText, groupedText, plainText, storedNumber } from '../../common/rounding'
+import { storedNumber } from '../../common/rounding'
 import { say } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import type { ShownField } from '../../common/shown-fields'
@@ -12,7 +12,7 @@ import { mostPrintedRows, type PageRows } from '../../common/wire/print'
 import { writtenDates } from '../../common/written'
 import { companyOf, findModel } from '../company/company'
 import { isNumber, withFields, type DataModel, type ModelField } from '../company/model'
-import { choicesOf } from '../company/value-words'
+import { choicesOf, figureText } from '../company/value-words'
 import { shownStates } from '../company/tables'
 import { knownField } from '../company/where'
 import type { Row, SqlValue } from '../core/database'
@@ -389,8 +389,7 @@ function sumLine(fields: ModelField[], rows: Row[], classes: string[]): string {
     if (!field.isSummed || !isNumber(field)) return at ? `<td${classes[at]}></td>` : '<td data-text>合计</td>'
     const { precision: digits = field.shownDigits, name } = field
     const sum = storedNumber(sumUp(rows.map((row) => Number(row[name]) || 0)), digits ?? 6)
-    // No sum is a year or a code.
-    return `<td${classes[at]}>${groupedText(digits === undefined ? plainText(sum) : fixedText(sum, digits))}</td>`
+    return `<td${classes[at]}>${figureText(field, sum)}</td>`
   })
   return `<tr>${cells.join('')}</tr>`
 }
