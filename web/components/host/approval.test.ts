@@ -352,7 +352,11 @@ test('tasks picked in a list are decided together', async () => {
   expect(host.refreshList).toHaveBeenCalledExactlyOnceWith('grid_vi_bs_dsdj')
 
   answers.sysrun_flowvery = '{success:true}'
+  const records = new BroadcastChannel('records')
+  const told = new Promise((hear) => (records.onmessage = ({ data }) => hear(data)))
   await host.doSp1()
+  expect(await told).toBe('request')
+  records.close()
   expect(sent('sysrun_flowvery').at(-1)).toMatchObject({
     info: 'request^7^n^v1^sp^',
     ispass: '0',

@@ -1,7 +1,6 @@
 import { computed } from 'vue'
 import { isOn } from '@common/design'
 import { say, type Sentence } from '@common/sentence'
-import { reloadAppTasks } from '@/lib/bridge'
 import { confirm, toast } from '@/lib/messages'
 import { callOperation } from '@/lib/request/operation'
 import type { HostFeature } from '@/components/host'
@@ -11,6 +10,7 @@ import {
   batchDecision,
   begunChoice,
   tasksText,
+  tellDecided,
   watchTasks,
 } from '@/components/host/approval/batch'
 import type { WorkLists } from './lists'
@@ -69,7 +69,7 @@ export const decisions: HostFeature<Decisions, WorkLists & Records> = (host) => 
       if (isSettled || !host.tickedItems.length) host.spvisible = false
       if (!isSettled) return
       toast.note('审批完毕')
-      reloadAppTasks()
+      tellDecided(tasks)
       await host.loadVeryData()
     },
 

@@ -7,6 +7,7 @@ import { getDate } from '@/lib/format/dates'
 import { confirm, toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { callOperation, resultRows } from '@/lib/request/operation'
+import { tellLists } from '@/lib/stored-records'
 import { getSaid } from '@/lib/translation'
 import { followWaiting } from '@/lib/waiting'
 import type { HostFeature } from '@/components/host'
@@ -135,6 +136,7 @@ export const doneWork: HostFeature<DoneWork, WorkLists> = (host) => {
         send: () => callOperation('sysrun_flowgetback', { ver: item.version }),
       })
       if (!isDone) return
+      tellLists(item.cvoucherno)
       toast.done('取回成功')
       const info = host.pageinfo3
       info.arrdata = info.arrdata.filter((other) => other !== item)

@@ -7,6 +7,7 @@ import { taskText, type ApprovalTask } from '@/lib/actions/flow'
 import { reloadAppTasks } from '@/lib/bridge'
 import { alertBox, toast } from '@/lib/messages'
 import { callOperation, Refusal } from '@/lib/request/operation'
+import { tellLists } from '@/lib/stored-records'
 import { getLang, listed } from '@/lib/translation'
 import { doOnce } from '../acts'
 import type { ApprovalPart, ApprovalState } from '../approval'
@@ -89,7 +90,7 @@ export const batchApproval = (host: FormHost) => {
       if (!memo) return toast.hint('请输入审批意见')
       const act = batchDecision(tasks, decision, memo)
       const done = () => {
-        reloadAppTasks()
+        tellDecided(tasks)
         host.loadListData(taskList, {})
         host.spvisible = false
         userdata.verysel = []
@@ -142,6 +143,12 @@ export const batchDecision = (tasks: readonly ApprovalTask[], ispass: string, me
     return decided(await callOperation('sysrun_flowvery', decision))
   },
 })
+
+/** Open lists and boards show the records as they are after such a decision, and the phone app its tasks. */
+export function tellDecided(tasks: readonly ApprovalTask[]): void {
+  reloadAppTasks()
+  for (const model of new Set(tasks.map(({ cvoucherno }) => cvoucherno))) tellLists(model)
+}
 
 /** An opinion that was offered and left as it was goes out untranslated, so that each reader gets it in their language. */
 export const sentOpinion = (memo: string): string => ownOpinions.find((own) => getLang(own) === memo) ?? memo
