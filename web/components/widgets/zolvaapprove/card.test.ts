@@ -11,6 +11,7 @@ import { callOperation } from '@/lib/request/operation'
 import { store } from '@/lib/store'
 import { toasts } from '@/lib/testing'
 import { keepTable } from '@/lib/translation'
+import { standInside } from '@/lib/unsaved'
 import type { FormHost, OpeningParameters } from '@/components/host'
 import { approval, type ApprovalRecord } from '@/components/host/approval'
 import { fakeHost, hide } from '@/components/host/testing'
@@ -343,6 +344,15 @@ test('the end suits what is around the form', async () => {
   ])
 
   const post = vi.spyOn(bridge, 'post').mockReturnValue()
+  const commented = [{ parent: opener, formpara: { formkey: 'k' } }, { formpara: { urlquery: { app: '1' } } }]
+  for (const around of commented) {
+    const { host, card, onClose } = cardOf(memos, around)
+    const sendComment = standInside(() => ({ vostate: 'edit', isNote: true, parent: host }))
+    await card.closeWindow()
+    sendComment()
+    expect([onClose, host.close, post].map((end) => vi.mocked(end).mock.calls.length)).toEqual([1, 0, 0])
+  }
+
   const inApp = cardOf(memos, { formpara: { urlquery: { app: '1' } } })
   const told = { type: 'very', call: appCalls.approved }
   await inApp.card.closeWindow()

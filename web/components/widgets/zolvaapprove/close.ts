@@ -6,6 +6,7 @@ import { toast } from '@/lib/messages'
 import { finishInOlderFrame } from '@/lib/platforms/older-frame'
 import { openPlatform } from '@/lib/platforms'
 import { getLang } from '@/lib/translation'
+import { hasNotes } from '@/lib/unsaved'
 import type { Host } from '@/components/host'
 import { taskList } from '@/components/host/approval/batch'
 
@@ -18,7 +19,9 @@ export async function closeCard(host: Host, stay: () => void, reason?: Undecided
   const { urlquery = {}, formkey } = host.formpara
   if (urlquery.msgflag && urlquery.platform === 'dd') return (await openPlatform('dd')).close()
   if (finishInOlderFrame('审批完毕')) return
-  if (isOn(urlquery.app)) {
+  // A comment that is still being written would go with the page.
+  const isWriting = hasNotes(host)
+  if (isOn(urlquery.app) && !isWriting) {
     const data = reason && getLang(undecided[reason])
     return postAppMessage({ type: appMessageKinds.approved, data, call: appCalls.approved })
   }
@@ -27,8 +30,9 @@ export async function closeCard(host: Host, stay: () => void, reason?: Undecided
   const isPhone = bMobile()
   if (opener && formkey) {
     reloadTasks(opener, isPhone ? [] : [taskList, { start: 1, bsearch: 1, where: '' }])
-    host.close()
-  } else if (isPhone && !opener) host.options.go('/mywork')
+    if (isWriting) stay()
+    else host.close()
+  } else if (isPhone && !opener && !isWriting) host.options.go('/mywork')
   else stay()
   if (!reason) toast.done('审批完毕')
 }
