@@ -59,9 +59,9 @@ export interface CanvasSlots {
   }): unknown
 }
 
-/** Its defaults need not name their type. */
+/** Its defaults need not name their type, nor say that it is shown. */
 export function defineDesign({ type, variants = {}, ...design }: ControlDesign): ControlDesign {
-  const typed = (defaults: ControlDescriptor) => ({ defaults: { type, ...defaults } })
+  const typed = (defaults: ControlDescriptor) => ({ defaults: { type, visible: true, ...defaults } })
   const typedVariants = Object.entries(variants).map(([designer, { defaults, ...variant }]) => [
     designer,
     { ...variant, ...(defaults && typed(defaults)) },

@@ -4,7 +4,7 @@ import type { DesignVariant } from '@/components/designer/core/control-design'
 type Options = Record<string, unknown>
 
 const offered = ({ title, icon }: ControlDescriptor, options: Options, more: ControlDescriptor) => ({
-  defaults: { title, icon, name: '', display: '', ...more, options },
+  defaults: { title, icon, ...more, options },
 })
 
 /** An input as the palette of portal pages offers it: its title has a colour, and its place and field are open. */

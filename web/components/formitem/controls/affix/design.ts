@@ -8,11 +8,8 @@ export const affix = defineDesign({
   defaults: {
     title: '固钉',
     icon: 'icon iconfont qelu-common-suo',
-    name: '',
-    visible: true,
     shadow: 'never',
     pagesize: 50,
-    display: '',
     cols: [],
     options: {},
   },

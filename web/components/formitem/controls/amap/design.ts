@@ -115,7 +115,6 @@ export const amap = defineDesign({
   defaults: {
     title: '地图',
     icon: 'icon iconfont qelu-RectangleCopy211',
-    visible: true,
     text: '地图',
     gbetpos: false,
     showsearch: false,

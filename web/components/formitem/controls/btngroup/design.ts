@@ -50,18 +50,14 @@ const portalRows: readonly PanelRow[] = [
   ...rowsAt(rows, 'cols'),
 ]
 
-const defaults = {
-  title: '按钮组',
-  icon: 'icon iconfont qelu-common-fenzuguanli',
-  size: 'mini',
-  name: '',
-  cols: [],
-}
-
 export const btngroup = defineDesign({
   type: 'btngroup',
-  defaults: { ...defaults, visible: true },
+  defaults: {
+    title: '按钮组',
+    icon: 'icon iconfont qelu-common-fenzuguanli',
+    size: 'mini',
+    cols: [],
+  },
   preview: { component: ButtonGroupPreview },
-  variants: { portal: { defaults } },
   rows: { form: rows, portal: portalRows },
 })

@@ -126,7 +126,6 @@ const screenRows: readonly PanelRow[] = [
 const defaults = {
   title: '按钮',
   icon: 'icon iconfont qelu-common-biaodanzujian-anniu',
-  name: '',
   clickevent: '',
   disabled: false,
   btntype: 'primary',
@@ -140,7 +139,7 @@ const pageEvents: readonly EventRow[] = [{ key: 'clickevent', label: '点击事�
 
 export const button = defineDesign({
   type: 'button',
-  defaults: { ...defaults, visible: true, btnfun: 'custom', margin: '0 0 18px 0' },
+  defaults: { ...defaults, btnfun: 'custom', margin: '0 0 18px 0' },
   /** As forms have it, disabled ones included; a badge counts to two. */
   preview: {
     still: true,

@@ -164,7 +164,6 @@ const portalEvents: readonly EventRow[] = [
 const look = {
   title: '日历',
   icon: 'icon iconfont qelu-common-liebiao',
-  name: '',
   defaultValue: '',
   cols: [],
 }
@@ -173,7 +172,6 @@ export const calendar = defineDesign({
   type: 'calendar',
   defaults: {
     ...look,
-    visible: true,
     expanded: true,
     options: {},
     usercssname: '',

@@ -240,12 +240,10 @@ const events: readonly EventRow[] = [
 const defaults = {
   title: '卡片',
   icon: 'icon iconfont qelu-common-yinhangqia-xianxing',
-  name: '',
   shadow: 'never',
   usercssname: 'zolva_vocard',
   cardstyle: 'margin:0px 8px 8px 8px',
   bodystyle: 'padding:10px',
-  display: '',
   cols: [],
   options: {},
 }
@@ -261,7 +259,7 @@ const screenDefaults = {
 
 export const card = defineDesign({
   type: 'card',
-  defaults: { ...defaults, visible: true, pagesize: 50 },
+  defaults: { ...defaults, pagesize: 50 },
   preview: { frame: 'grid', component: CardPreview },
   variants: {
     portal: { defaults },

@@ -48,24 +48,19 @@ const events: readonly EventRow[] = [
   { key: 'rowfilterevent', label: '行过滤事件(容器绑定中有效)', title: '行过滤事件,item(当前行数据)' },
 ]
 
-const defaults = {
-  title: '卡片菜单',
-  icon: 'icon iconfont qelu-common-icon_wangye',
-  name: '',
-  visible: true,
-  titlefield: 'title',
-  valuefield: 'code',
-  iconbtns: [],
-  clickevent: '',
-  topcolor: '',
-  options: {},
-}
-
 export const cardmenu = defineDesign({
   type: 'cardmenu',
-  defaults,
+  defaults: {
+    title: '卡片菜单',
+    icon: 'icon iconfont qelu-common-icon_wangye',
+    titlefield: 'title',
+    valuefield: 'code',
+    iconbtns: [],
+    clickevent: '',
+    topcolor: '',
+    options: {},
+  },
   preview: { frame: 'grid' },
-  variants: { portal: { defaults: { ...defaults, display: '' } } },
   rows: { form: rows, portal: rows },
   events: { form: events, portal: events },
 })

@@ -114,12 +114,6 @@ const screenRows: readonly PanelRow[] = [
 
 const events: readonly EventRow[] = [{ key: 'clickevent', label: '点击事件', title: '点击事件,参数:item' }]
 
-const look = {
-  title: '走马灯',
-  icon: 'icon iconfont qelu-common-guochengjiankong-duopingxianshi',
-  name: '',
-}
-
 const options = {
   options: [],
   width: '100px',
@@ -135,11 +129,16 @@ const options = {
   fromdatasource: false,
 }
 
-const onPages = { defaults: { ...look, display: '', options }, preview: { frame: 'grid' } } as const
+const onPages = { preview: { frame: 'grid' } } as const
 
 export const carousel = defineDesign({
   type: 'carousel',
-  defaults: { ...look, visible: true, field: '', options },
+  defaults: {
+    title: '走马灯',
+    icon: 'icon iconfont qelu-common-guochengjiankong-duopingxianshi',
+    field: '',
+    options,
+  },
   variants: { portal: onPages, screen: onPages },
   preview: { labelled: true },
   rows: { form: rows, portal: portalRows, screen: screenRows },

@@ -12,19 +12,14 @@ const levels: readonly PanelRow[] = [
 ]
 const { states } = noBox
 
-const defaults = {
-  title: '下拉级联',
-  icon: 'icon iconfont qelu-common-biaodanzujian-xialakuang',
-  name: '',
-  visible: true,
-  field: '',
-  options: controlOptions.cascader,
-}
-
 export const cascader = defineDesign({
   type: 'cascader',
-  defaults,
-  variants: { screen: { defaults: { ...defaults, display: '' } } },
+  defaults: {
+    title: '下拉级联',
+    icon: 'icon iconfont qelu-common-biaodanzujian-xialakuang',
+    field: '',
+    options: controlOptions.cascader,
+  },
   preview: { labelled: true },
   rows: {
     form: inputRows('form', { content: [...formSource, ...levels] }),

@@ -25,7 +25,7 @@ interface Kind {
 const clickEvent = (title: string): EventRow[] => [{ key: 'clickevent', label: '点击事件', title }]
 
 function chart({ type, title, icon, options, rows, screen = {} }: Kind) {
-  const look = { type, title, icon, name: '', clickevent: '' }
+  const look = { type, title, icon, clickevent: '' }
   const own = { ...common, ...options }
   const allRows = [...chartRows, ...rows]
   return defineDesign({

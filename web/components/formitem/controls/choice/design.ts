@@ -58,8 +58,6 @@ const groupOnPages = (remote: PanelRow) =>
 const radioDefaults = {
   title: '单选组',
   icon: 'icon iconfont qelu-common-xingzhuang-tuoyuanxing',
-  name: '',
-  visible: true,
   field: '',
   options: controlOptions.radiogroup,
 }
@@ -146,8 +144,6 @@ const tickedDefault = {
 const checkDefaults = {
   title: '选择框',
   icon: 'icon iconfont qelu-common-kongjianyixuan',
-  name: '',
-  visible: true,
   field: '',
   options: controlOptions.checkbox,
 }
@@ -167,8 +163,6 @@ export const checkbox = defineDesign({
 const checksDefaults = {
   title: '多选组',
   icon: 'icon iconfont qelu-common-kongjianyixuan',
-  name: '',
-  visible: true,
   field: '',
   options: controlOptions.checkboxgroup,
 }
@@ -192,8 +186,6 @@ export const checkboxgroup = defineDesign({
 const switchDefaults = {
   title: '开关',
   icon: 'icon iconfont qelu-common-gongyezujian-kaiguan',
-  name: '',
-  visible: true,
   field: '',
   options: controlOptions.switch,
 }

@@ -81,10 +81,10 @@ const clockDefaults = { ...clockNames, ...defaults }
 
 export const clock = defineDesign({
   type: 'clock',
-  defaults: { ...clockDefaults, visible: true },
+  defaults: clockDefaults,
   preview: { raised: true },
   variants: {
-    portal: { defaults: clockDefaults, preview: { labelled: true, raised: true } },
+    portal: { preview: { labelled: true, raised: true } },
     screen: { defaults: { ...clockNames, ...look, cols: [] } },
   },
   rows: {
@@ -99,7 +99,6 @@ export const timer = defineDesign({
   defaults: {
     title: '倒计时',
     text: '倒计时',
-    visible: true,
     ...defaults,
   },
   preview: { raised: true },

@@ -32,8 +32,6 @@ export const coder = defineDesign({
   defaults: {
     title: '代码编写',
     icon: 'icon iconfont el-icon-tickets',
-    name: '',
-    visible: true,
     width: '100%',
     height: '300px',
     display: 'block',

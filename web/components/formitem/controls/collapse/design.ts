@@ -25,22 +25,18 @@ const rows: readonly PanelRow[] = [
   { label: '默认tab页', path: 'defaultValue', editor: paneChoice('text') },
 ]
 
-const look = {
-  title: '折叠面板',
-  icon: 'icon iconfont qelu-common-liebiao',
-  accordion: false,
-  name: '',
-  defaultValue: '',
-  cols: [
-    { name: 'item1', text: '项目1', items: [] },
-    { name: 'item2', text: '项目2', items: [] },
-  ],
-}
-
 export const collapse = defineDesign({
   type: 'collapse',
-  defaults: { ...look, visible: true },
+  defaults: {
+    title: '折叠面板',
+    icon: 'icon iconfont qelu-common-liebiao',
+    accordion: false,
+    defaultValue: '',
+    cols: [
+      { name: 'item1', text: '项目1', items: [] },
+      { name: 'item2', text: '项目2', items: [] },
+    ],
+  },
   preview: { component: CollapsePreview },
-  variants: { portal: { defaults: look } },
   rows: { form: rows, portal: rowsAt(rows, 'cols', 'accordion', 'defaultValue') },
 })

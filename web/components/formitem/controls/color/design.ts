@@ -7,8 +7,6 @@ export const color = defineDesign({
   defaults: {
     title: '取色器',
     icon: 'icon iconfont qelu-common-biaodanzujian-shurukuang',
-    name: '',
-    visible: true,
     field: '',
     textlength: 100,
     options: controlOptions.color,

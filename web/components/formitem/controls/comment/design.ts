@@ -16,8 +16,6 @@ export const comment = defineDesign({
   defaults: {
     title: '评论组件',
     icon: 'icon iconfont qelu-common-yinhangqia-xianxing',
-    name: '',
-    visible: true,
     field: '',
     cols: [],
     options: {},

@@ -83,7 +83,6 @@ export const container = defineDesign({
   defaults: {
     title: '页面容器',
     icon: 'icon iconfont  icon iconfont qelu-common-mobankuangjia-xianxing',
-    visible: true,
     height: '100%',
     mainitems: [],
     headeritems: [],

@@ -20,7 +20,7 @@ const grid: readonly PanelRow[] = [
 /** What widgets with a card for each row begin with. */
 export const cardRows: readonly PanelRow[] = [...source, ...grid]
 export const figureRows: readonly PanelRow[] = [...source, decimals, ...grid]
-export const cardDefaults = { name: '', clickevent: '', disabled: false }
+export const cardDefaults = { clickevent: '', disabled: false }
 export const cardOptions = { animation: true, decimals: 2, span: 8 }
 
 /** Only figures have decimals, and count up to their value. */

@@ -28,8 +28,6 @@ const disabledEvent: EventRow = {
 const dateDefaults = {
   title: '日期',
   icon: 'icon iconfont qelu-common-rili-xianxing-xi',
-  name: '',
-  visible: true,
   field: 'ddate',
   options: controlOptions.date,
 }
@@ -56,8 +54,6 @@ export const date = defineDesign({
 const datetimeDefaults = {
   title: '日期时间',
   icon: 'icon iconfont icon-time',
-  name: '',
-  visible: true,
   field: 'datetime',
   options: controlOptions.datetime,
 }

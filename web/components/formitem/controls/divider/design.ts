@@ -11,19 +11,14 @@ const rows: readonly PanelRow[] = [
   { label: '线条方向', path: 'options.direction', editor: buttons('horizontal', 'vertical') },
 ]
 
-const look = {
-  title: '分割线',
-  icon: 'icon iconfont qelu-common-ditu-youxia-suofang',
-  name: '',
-  visible: true,
-  textalign: 'left',
-  options: { datasource: '', direction: 'horizontal', contentposition: 'center', label: '' },
-}
-
 export const divider = defineDesign({
   type: 'divider',
-  defaults: look,
-  variants: { portal: { defaults: { ...look, display: '' } } },
+  defaults: {
+    title: '分割线',
+    icon: 'icon iconfont qelu-common-ditu-youxia-suofang',
+    textalign: 'left',
+    options: { datasource: '', direction: 'horizontal', contentposition: 'center', label: '' },
+  },
   preview: {
     frame: 'grid',
     box: ({ options }) => (options?.direction === 'vertical' ? { display: 'inline-block' } : {}),

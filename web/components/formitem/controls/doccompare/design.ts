@@ -21,8 +21,6 @@ export const doccompare = defineDesign({
   defaults: {
     title: '文档比对',
     icon: 'icon el-icon-finished',
-    name: '',
-    visible: true,
     text: '文档比对',
     savedisable: true,
     disabled: false,

@@ -63,8 +63,6 @@ export const dropdownbtn = defineDesign({
   defaults: {
     title: '下拉按钮',
     icon: 'icon iconfont qelu-common-biaodanzujian-anniu',
-    name: '',
-    visible: true,
     btns: [],
     btntype: 'primary',
     size: 'small',

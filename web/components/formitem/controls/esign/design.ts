@@ -34,8 +34,6 @@ export const esign = defineDesign({
   defaults: {
     title: '签名',
     icon: 'icon iconfont el-icon-tickets',
-    name: '',
-    visible: true,
     signwidth: '800',
     signheight: '600',
     btntype: 'primary',

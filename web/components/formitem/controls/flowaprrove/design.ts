@@ -7,8 +7,6 @@ export const flowaprrove = defineDesign({
   defaults: {
     title: '审批组件',
     icon: 'icon iconfont qelu-common-icon_wangye',
-    name: '',
-    visible: true,
     titlefield: 'title',
     valuefield: 'code',
     iconbtns: [],

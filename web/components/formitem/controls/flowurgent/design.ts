@@ -19,8 +19,6 @@ export const flowurgent = defineDesign({
   defaults: {
     title: '提交选项',
     icon: 'icon iconfont qelu-common-liebiao',
-    name: '',
-    visible: true,
     label: '紧急程度',
     labelwidth: '100px',
     labelcolor: 'orange',

@@ -90,35 +90,31 @@ const events: readonly EventRow[] = [
   { key: 'addchildrenevent', label: '新增下级事件', title: '节点点击,参数:data,column' },
 ]
 
-const defaults = {
-  title: '甘特图',
-  icon: 'icon iconfont qelu-common-liebiao',
-  name: '',
-  accordion: false,
-  defaultValue: '',
-  datasource: '',
-  options: {
-    colwidth: 20,
-    rowheight: 20,
-    labelfield: '',
-    idfield: '',
-    startfield: '',
-    durationfield: '',
-    parentfield: '',
-    displayhour: false,
-    maxheight: 500,
-    displayoperation: false,
-    items: [
-      { id: 1, label: 'ID', value: 'id', width: 40 },
-      { id: 2, label: 'Description', value: 'label', width: 200, expander: true, html: true },
-    ],
-  },
-}
-
 export const gantt = defineDesign({
   type: 'gantt',
-  defaults: { ...defaults, visible: true },
-  variants: { portal: { defaults } },
+  defaults: {
+    title: '甘特图',
+    icon: 'icon iconfont qelu-common-liebiao',
+    accordion: false,
+    defaultValue: '',
+    datasource: '',
+    options: {
+      colwidth: 20,
+      rowheight: 20,
+      labelfield: '',
+      idfield: '',
+      startfield: '',
+      durationfield: '',
+      parentfield: '',
+      displayhour: false,
+      maxheight: 500,
+      displayoperation: false,
+      items: [
+        { id: 1, label: 'ID', value: 'id', width: 40 },
+        { id: 2, label: 'Description', value: 'label', width: 200, expander: true, html: true },
+      ],
+    },
+  },
   rows: { form: rows, portal: rows },
   events: { form: events, portal: events },
 })

@@ -7,8 +7,6 @@ export const icon = defineDesign({
   defaults: {
     title: '图标',
     icon: 'icon iconfont el-icon-view',
-    name: '',
-    visible: true,
     display: 'inline-block',
     size: '',
     field: '',

@@ -17,19 +17,14 @@ const screenRows: readonly PanelRow[] = [
   { label: '背景色', path: 'options.bgcolor', editor: colour() },
 ]
 
-const defaults = {
-  title: 'IFrame',
-  icon: 'icon iconfont qelu-common-yinhangqia-xianxing',
-  name: '',
-  visible: true,
-  cols: [],
-  options: { src: '', width: '100%', height: '400px' },
-}
-
 export const iframe = defineDesign({
   type: 'iframe',
-  defaults,
-  variants: { screen: { defaults: { ...defaults, display: '' } } },
+  defaults: {
+    title: 'IFrame',
+    icon: 'icon iconfont qelu-common-yinhangqia-xianxing',
+    cols: [],
+    options: { src: '', width: '100%', height: '400px' },
+  },
   preview: { component: placeholder('IFrame', { sized: true }) },
   rows: { form: rows, screen: screenRows },
 })

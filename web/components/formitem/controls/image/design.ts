@@ -130,12 +130,6 @@ const screenRows: readonly PanelRow[] = [
   ...rowsAt(rows, 'position', 'top', 'left', 'right'),
 ]
 
-const look = {
-  title: '图片',
-  icon: 'icon iconfont qelu-common-tupian1',
-  name: '',
-}
-
 const options = {
   width: '100px',
   height: '100px',
@@ -162,9 +156,13 @@ const screenDefaults = {
 
 export const image = defineDesign({
   type: 'image',
-  defaults: { ...look, visible: true, field: '', options },
+  defaults: {
+    title: '图片',
+    icon: 'icon iconfont qelu-common-tupian1',
+    field: '',
+    options,
+  },
   variants: {
-    portal: { defaults: { ...look, display: '', options } },
     screen: { defaults: screenDefaults, preview: { frame: 'grid', raised: true } },
   },
   preview: { component: ImagePreview },

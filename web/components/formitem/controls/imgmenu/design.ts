@@ -7,8 +7,6 @@ export const imgmenu = defineDesign({
   defaults: {
     title: '图片导航',
     icon: 'icon iconfont qelu-common-liebiao',
-    name: '',
-    visible: true,
     options: {},
     defaultValue: '',
     cols: [],

@@ -42,8 +42,6 @@ const clickEvent: EventRow = {
 const defaults = {
   title: '文本',
   icon: 'icon iconfont qelu-common-xingzhuang-wenzi',
-  name: '',
-  visible: true,
   field: '',
   textalign: 'left',
   options: {

@@ -108,21 +108,18 @@ const screenRows: readonly PanelRow[] = [
   ...rowsAt(rows, 'margin_mobile', 'padding_mobile'),
 ]
 
-const defaults = {
-  title: '等分网格',
-  icon: 'icon iconfont qelu-common-icon_yingyongguanli',
-  justify: '',
-  align: 'middle',
-  cols: [
-    { span: 12, items: [] },
-    { span: 12, items: [] },
-  ],
-}
-
 export const layout = defineDesign({
   type: 'layout',
-  defaults: { ...defaults, visible: true },
+  defaults: {
+    title: '等分网格',
+    icon: 'icon iconfont qelu-common-icon_yingyongguanli',
+    justify: '',
+    align: 'middle',
+    cols: [
+      { span: 12, items: [] },
+      { span: 12, items: [] },
+    ],
+  },
   preview: { frame: 'grid', component: LayoutPreview },
-  variants: { portal: { defaults }, screen: { defaults } },
   rows: { form: rows, portal: portalRows, screen: screenRows },
 })

@@ -18,8 +18,6 @@ export const license = defineDesign({
   defaults: {
     title: '授权书',
     icon: 'icon iconfont qelu-common-yinhangqia-xianxing',
-    name: '',
-    visible: true,
     imgsrc: 'zolva/img/sqstemp.png',
     datasource: '',
     cols: [],

@@ -9,8 +9,6 @@ export const link = defineDesign({
   defaults: {
     title: '超链接',
     icon: 'icon iconfont qelu-common-biaodanzujian-anniu',
-    name: '',
-    visible: true,
     text: '超链接',
     btntype: 'primary',
     size: 'small',

@@ -43,8 +43,6 @@ export const login = defineDesign({
   defaults: {
     title: '登录组件',
     icon: 'icon iconfont qelu-common-hezuohuobanmiyueguanli',
-    name: '',
-    visible: true,
     cols: [],
     options: {},
   },

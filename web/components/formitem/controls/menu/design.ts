@@ -60,19 +60,16 @@ const portalRows: readonly PanelRow[] = [
 
 const events: readonly EventRow[] = [{ key: 'clickevent', label: '点击事件', title: '菜单点击，参数item' }]
 
-const look = {
-  title: '菜单导航',
-  icon: 'icon iconfont qelu-common-shouye-xiangmushishi',
-  name: '',
-}
-
 const options = { mode: 'vertical', options: [] }
 
 export const menu = defineDesign({
   type: 'menu',
-  defaults: { ...look, visible: true, activeindex: '', options },
+  defaults: {
+    title: '菜单导航',
+    icon: 'icon iconfont qelu-common-shouye-xiangmushishi',
+    options,
+  },
   preview: { frame: 'none' },
-  variants: { portal: { defaults: { ...look, display: '', options } } },
   rows: { form: rows, portal: portalRows },
   events: { form: events, portal: events },
 })

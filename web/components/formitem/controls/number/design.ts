@@ -30,8 +30,6 @@ const stepButtons: PanelRow = { label: '使用控制按钮', path: 'options.cont
 const defaults = {
   title: '数字框',
   icon: 'icon iconfont qelu-common-biaodanzujian-shurukuang',
-  name: '',
-  visible: true,
   field: '',
   options: controlOptions.number,
 }

@@ -49,8 +49,6 @@ export const office = defineDesign({
   defaults: {
     title: '在线文档',
     icon: 'icon iconfont qelu-common-biaodanzujian-anniu',
-    name: '',
-    visible: true,
     text: '在线文档',
     savedisable: true,
     savemode: 'file',

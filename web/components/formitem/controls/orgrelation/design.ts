@@ -128,8 +128,6 @@ export const orgrelation = defineDesign({
   defaults: {
     title: '组织图',
     icon: 'icon iconfont qelu-common-liebiao',
-    name: '',
-    visible: true,
     label: '组织图',
     labelwidth: '100px',
     labelcolor: 'orange',

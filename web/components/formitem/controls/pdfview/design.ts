@@ -25,8 +25,6 @@ export const pdfview = defineDesign({
   defaults: {
     title: 'PDF查看',
     icon: 'icon iconfont el-icon-reading',
-    name: '',
-    visible: true,
     display: 'block',
     height: '200px',
     width: '100%',

@@ -17,7 +17,7 @@ const partRows: readonly PanelRow[] = [
 /** The palette lists the portal parts that the server knows; each brings its own title, id and code. */
 export const portalpart = defineDesign({
   type: 'portalpart',
-  defaults: { title: '门户部件', name: '', params: {} },
+  defaults: { title: '门户部件', params: {} },
   rows: {
     form: [mobileHidden, nameRow, { label: '宽度', path: 'width', editor: text() }, ...partRows],
     portal: [fixedName, ...partRows],

@@ -41,8 +41,6 @@ export const progress = defineDesign({
   defaults: {
     title: '进度条',
     icon: 'icon iconfont qelu-common-biaodanzujian-shurukuang',
-    name: '',
-    visible: true,
     textlength: 100,
     options: controlOptions.progress,
   },

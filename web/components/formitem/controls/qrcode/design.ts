@@ -27,8 +27,6 @@ export const qrcode = defineDesign({
   defaults: {
     title: '二维码',
     icon: 'icon iconfont qelu-common-erweima',
-    name: '',
-    visible: true,
     display: 'inline-block',
     field: '',
     options: { fontsize: 12, itemwidth: 80, itemheight: 80, span: 6, size: 200 },

@@ -8,7 +8,6 @@ export const quickfilter = defineDesign({
   defaults: {
     title: '快速过滤',
     icon: 'icon iconfont qelu-common-chaxun',
-    visible: true,
     gridconfig: '',
     size: 'mini',
     laytype: '',

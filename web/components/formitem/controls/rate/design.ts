@@ -19,8 +19,6 @@ const rows: readonly PanelRow[] = [
 const defaults = {
   title: '评分',
   icon: 'icon iconfont qelu-common-shoucang',
-  name: '',
-  visible: true,
   field: '',
   options: controlOptions.rate,
 }

@@ -61,8 +61,6 @@ export const tagdata = defineDesign({
   defaults: {
     title: '数据标签',
     icon: 'icon iconfont el-icon-tickets',
-    name: '',
-    visible: true,
     datasource: '',
     codefield: '',
     namefield: '',
@@ -79,8 +77,6 @@ export const tagdata = defineDesign({
 })
 
 const defaults = {
-  name: '',
-  visible: true,
   display: 'inline-block',
   size: '',
   field: '',

@@ -146,11 +146,8 @@ const pageEvents = eventsAt(events, 'clickevent', 'beforerefer', 'afterrefer')
 const defaults = {
   title: '参照框',
   icon: 'icon iconfont qelu-common-icon_rukou',
-  name: '',
-  visible: true,
   textlength: 100,
   field: '',
-  display: '',
   btnclick: '',
   options: controlOptions.refer,
 }

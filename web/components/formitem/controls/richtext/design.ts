@@ -10,8 +10,6 @@ export const richtext = defineDesign({
   defaults: {
     title: '富文本',
     icon: 'icon iconfont qelu-common-quan',
-    name: '',
-    visible: true,
     textlength: 100,
     options: controlOptions.richtext,
   },

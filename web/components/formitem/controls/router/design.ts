@@ -33,7 +33,6 @@ export const router = defineDesign({
   defaults: {
     title: '路由',
     icon: 'icon iconfont qelu-common-fenxiang',
-    name: '',
     displayitems: [],
     second: 10,
   },

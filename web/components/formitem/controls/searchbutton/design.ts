@@ -46,8 +46,6 @@ export const searchbutton = defineDesign({
   defaults: {
     title: '查询按钮',
     icon: 'icon iconfont qelu-common-sousuo-xianxing',
-    name: '',
-    visible: true,
     text: '查询',
     gridconfig: '',
     btntype: 'primary',

@@ -25,8 +25,6 @@ const events: readonly EventRow[] = [
 const defaults = {
   title: '下拉列表',
   icon: 'icon iconfont qelu-common-biaodanzujian-xialakuang',
-  name: '',
-  visible: true,
   field: '',
   options: controlOptions.select,
 }

@@ -8,8 +8,6 @@ import { pageInput } from '../../design/portal-input'
 const defaults = {
   title: '滑块',
   icon: 'icon iconfont qelu-common-xian',
-  name: '',
-  visible: true,
   field: '',
   options: controlOptions.slider,
 }

@@ -54,7 +54,6 @@ const portalRows: readonly PanelRow[] = [
 const look = {
   title: '步骤条',
   icon: 'icon iconfont qelu-common-guizeyinqing',
-  name: '',
 }
 
 const options = {
@@ -70,14 +69,13 @@ const options = {
 
 export const step = defineDesign({
   type: 'step',
-  defaults: { ...look, visible: true, field: '', textalign: 'left', options },
+  defaults: { ...look, field: '', textalign: 'left', options },
   preview: { component: StepPreview },
   variants: {
     screen: { preview: { labelled: true } },
     portal: {
       defaults: {
         ...look,
-        display: '',
         textalign: 'left',
         options: { ...options, labelcolor: '#606266', defaultValue: 1 },
       },

@@ -85,7 +85,6 @@ const events = [{ key: 'clickevent', label: 'tab点击事件', title: '点击事
 const defaults = {
   title: '多页签',
   icon: 'icon iconfont qelu-common-xinwenzixun-xianxing',
-  name: '',
   tabtype: 'card',
   tabPosition: 'top',
 }
@@ -94,7 +93,6 @@ export const tabpanel = defineDesign({
   type: 'tabpanel',
   defaults: {
     ...defaults,
-    visible: true,
     bgcolor: '#ffffff',
     bodystyle: '',
     value: 'pan_1',

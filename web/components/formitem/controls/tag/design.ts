@@ -145,28 +145,24 @@ const events: readonly EventRow[] = [
   { key: 'clickevent', label: '点击事件', title: '点击事件,参数config,item(选择从数据源加载时有效)' },
 ]
 
-const look = {
-  title: '标签',
-  icon: 'icon iconfont qelu-common-zitiyanse',
-  name: '',
-  display: 'inline-block',
-  field: '',
-  isbind: false,
-  options: {
-    tagtype: '',
-    closable: false,
-    hit: false,
-    color: '',
-    effect: 'light',
-    locked: false,
-    customClass: '',
-  },
-}
-
 export const tag = defineDesign({
   type: 'tag',
-  defaults: { ...look, visible: true },
-  variants: { portal: { defaults: look } },
+  defaults: {
+    title: '标签',
+    icon: 'icon iconfont qelu-common-zitiyanse',
+    display: 'inline-block',
+    field: '',
+    isbind: false,
+    options: {
+      tagtype: '',
+      closable: false,
+      hit: false,
+      color: '',
+      effect: 'light',
+      locked: false,
+      customClass: '',
+    },
+  },
   preview: { component: TagPreview },
   rows: { form: rows, portal: portalRows },
   events: { form: events, portal: events },

@@ -47,8 +47,6 @@ const events: readonly EventRow[] = [
 const textDefaults = {
   title: '文本框',
   icon: 'icon iconfont qelu-common-biaodanzujian-shurukuang',
-  name: '',
-  visible: true,
   field: '',
   textlength: 100,
   prechar: '',
@@ -89,8 +87,6 @@ const areaTitle = [
 const areaDefaults = {
   title: '多行文本',
   icon: 'icon iconfont qelu-common-icon_shiyongwendang',
-  name: '',
-  visible: true,
   field: '',
   options: controlOptions.textarea,
 }

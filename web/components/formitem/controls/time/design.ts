@@ -10,8 +10,6 @@ const timeDefault = defaultValue({ kind: 'time' })
 const defaults = {
   title: '时间',
   icon: 'icon iconfont icon-time',
-  name: '',
-  visible: true,
   field: 'time',
   options: controlOptions.time,
 }

@@ -39,12 +39,6 @@ const portalRows: readonly PanelRow[] = [
 
 const events: readonly EventRow[] = [{ key: 'clickevent', label: '点击事件', title: '点击事件,参数:item' }]
 
-const look = {
-  title: '时间线',
-  icon: 'icon iconfont qelu-common-qingdantianchong',
-  name: '',
-}
-
 const options = {
   datasource: '',
   datefield: 'timestamp',
@@ -69,8 +63,11 @@ const options = {
 
 export const timeline = defineDesign({
   type: 'timeline',
-  defaults: { ...look, visible: true, options },
-  variants: { portal: { defaults: { ...look, display: '', options } } },
+  defaults: {
+    title: '时间线',
+    icon: 'icon iconfont qelu-common-qingdantianchong',
+    options,
+  },
   rows: { form: rows, portal: portalRows },
   events: { form: events, portal: events },
 })

@@ -38,8 +38,6 @@ export const transfer = defineDesign({
   defaults: {
     title: '穿梭框',
     icon: 'icon iconfont qelu-common-liebiao',
-    name: '',
-    visible: true,
     titles: ['列表1', '列表2'],
     height: 300,
     btntexts: [],

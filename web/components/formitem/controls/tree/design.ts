@@ -116,8 +116,6 @@ export const tree = defineDesign({
   defaults: {
     title: '树形菜单',
     icon: 'icon iconfont qelu-common-icon_wangye',
-    name: '',
-    visible: true,
     nodeclick: '',
     size: 'mini',
     options: {

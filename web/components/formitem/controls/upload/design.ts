@@ -177,9 +177,6 @@ export const upload = defineDesign({
   defaults: {
     title: '附件',
     icon: 'icon iconfont qelu-RectangleCopy7',
-    name: '',
-    visible: true,
-    display: '',
     voucherno: '',
     keyid: '',
     field: '',

@@ -5,7 +5,7 @@ import { readOnly } from '@/components/designer/panel/rows'
 /** The palette lists the components that the server knows; each brings its own title and id. */
 export const usercomp = defineDesign({
   type: 'usercomp',
-  defaults: { title: '自定义组件', name: '', params: {} },
+  defaults: { title: '自定义组件', params: {} },
   rows: {
     form: [
       nameRow,

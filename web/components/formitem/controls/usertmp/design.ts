@@ -22,31 +22,24 @@ const screenRows: readonly PanelRow[] = [
   { label: '显示模板及方法集合', editor: action('设定方法', openComponentSettings) },
 ]
 
-const defaults = {
-  title: '模板组件',
-  icon: 'icon iconfont qelu-common-yinhangqia-xianxing',
-  name: '',
-  visible: true,
-  cols: [],
-  options: {
-    data: '',
-    methods: [],
-    created: { para: '', body: '' },
-    mounted: { para: '', body: '' },
-    temp: '<!-- 显示模板 -->',
-  },
-}
-
-const pageDefaults = { ...defaults, display: '' }
-
 export const usertmp = defineDesign({
   type: 'usertmp',
-  defaults,
+  defaults: {
+    title: '模板组件',
+    icon: 'icon iconfont qelu-common-yinhangqia-xianxing',
+    cols: [],
+    options: {
+      data: '',
+      methods: [],
+      created: { para: '', body: '' },
+      mounted: { para: '', body: '' },
+      temp: '<!-- 显示模板 -->',
+    },
+  },
   preview: {
     component: placeholder('自定义模板', { plain: true }),
     // The placeholder has it inside.
     box: () => ({ padding: '' }),
   },
-  variants: { portal: { defaults: pageDefaults }, screen: { defaults: pageDefaults } },
   rows: { form: rows, portal: rows, screen: screenRows },
 })

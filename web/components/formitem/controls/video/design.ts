@@ -60,22 +60,15 @@ const screenEvents: readonly EventRow[] = [
   },
 ]
 
-const defaults = {
-  title: '视频播放',
-  icon: 'icon iconfont qelu-common-yinhangqia-xianxing',
-  name: '',
-  visible: true,
-  cols: [],
-  options: {},
-}
-
-const pageDefaults = { ...defaults, display: '' }
-
 export const video = defineDesign({
   type: 'video',
-  defaults,
+  defaults: {
+    title: '视频播放',
+    icon: 'icon iconfont qelu-common-yinhangqia-xianxing',
+    cols: [],
+    options: {},
+  },
   preview: { component: placeholder('视频播放器(只允许mp4格式)', { plain: true, sized: true }) },
-  variants: { portal: { defaults: pageDefaults }, screen: { defaults: pageDefaults } },
   rows: { form: rows, portal: rowsAt(rows, 'name', 'width', 'hiddenprocess'), screen: rows },
   events: { form: events, portal: portalEvents, screen: screenEvents },
 })

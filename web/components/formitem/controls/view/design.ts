@@ -126,7 +126,6 @@ const portalRows: readonly PanelRow[] = [
 const defaults = {
   title: '显示块',
   icon: 'icon iconfont el-icon-c-scale-to-original',
-  visible: true,
   align: 'middle',
   display: 'block',
   contentdisplay: 'block',

@@ -56,8 +56,6 @@ export const wpsdoc = defineDesign({
   defaults: {
     title: 'WPS文档',
     icon: 'icon el-icon-edit-outline',
-    name: '',
-    visible: true,
     text: 'WPS文档',
     savedisable: true,
     savemode: 'file',

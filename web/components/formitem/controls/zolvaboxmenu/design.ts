@@ -82,7 +82,6 @@ const events: readonly EventRow[] = [
 const look = {
   title: '宫格导航',
   icon: 'icon iconfont qelu-common-shouye-yulixiang',
-  name: '',
 }
 
 const options = { fontsize: 12, itemwidth: 80, itemheight: 80, span: 6 }
@@ -91,11 +90,10 @@ export const zolvaboxmenu = defineDesign({
   type: 'zolvaboxmenu',
   defaults: {
     ...look,
-    visible: true,
     options: { ...options, radius: 50, iconsize: '30px', itemmargin: '' },
   },
   variants: {
-    portal: { defaults: { ...look, display: '', options }, preview: { labelled: true } },
+    portal: { defaults: { ...look, options }, preview: { labelled: true } },
     screen: { preview: { labelled: true } },
   },
   rows: { form: rows, portal: rows.filter(({ path }) => path !== 'options.paddingtop') },

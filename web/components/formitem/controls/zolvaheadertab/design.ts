@@ -46,8 +46,6 @@ export const zolvaheadertab = defineDesign({
   defaults: {
     title: 'Tab导航',
     icon: 'icon iconfont qelu-common-liebiao',
-    name: '',
-    visible: true,
     options: {},
     defaultValue: '',
     cols: [],
