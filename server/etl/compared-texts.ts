@@ -27,16 +27,22 @@ const quoted = (text: string) => typed(shortened(text))
 /** A code without what differs as people type it: "B02 ", "b02", "B 02" and "Ｂ02". */
 const codeIn = (text: string) => halfWidth(text).replace(/\s/g, '').toLowerCase()
 
+/** Accounts have dots as days may have, and would be in years that nobody counts: "2221.01.05". */
+const isAccount = (text: string) => /^(?!19|20)\d{4}(\.\d|$)/.test(text)
+
 /**
  * What the texts of a column are that a statement counts with or compares: numbers or whole days, which it may count with as
- * such. "007" and "1002.01.02" are codes, and a month belongs to its year.
+ * such. "007" and "1002.01.02" are codes, a month belongs to its year, and "3栋" is a name unless somebody counts with it.
  */
 export function meaningOf(column: ColumnOf, counting?: 'number' | 'date'): 'number' | 'date' | undefined {
   const texts = textsOf(column).filter(isWritten)
+  // The first rows may have none.
+  if (!texts.length) return counting
   const most = (areSuch: (text: string) => boolean) => texts.filter(areSuch).length > texts.length / 2
-  const isNumber = (text: string) => readNumber(text) !== undefined
+  const isNumber = (text: string) =>
+    readNumber(text) !== undefined && (counting === 'number' || !/[%\p{L}]/u.test(text))
   const isDay = (text: string) => readDate(text) !== undefined && !isPartOfDay(text)
-  if (most(isDay) && (counting === 'date' || !texts.every(isNumber))) return 'date'
+  if (most(isDay) && !texts.some(isAccount) && (counting === 'date' || !texts.every(isNumber))) return 'date'
   const areNumbers = counting === 'number' ? texts.some(isNumber) : most(isNumber)
   return areNumbers && !texts.some((text) => /^0\d|^\d+(\.\d+){2}/.test(text)) ? 'number' : undefined
 }
@@ -44,6 +50,8 @@ export function meaningOf(column: ColumnOf, counting?: 'number' | 'date'): 'numb
 /** Whether numbers stand in a column as people write amounts, and no code: "1,234.50", "¥20". */
 export const hasAmounts = (column: ColumnOf): boolean =>
   textsOf(column).some((text) => readNumber(text) !== undefined && Number.isNaN(Number(text)))
+
+export const hasPercents = (column: ColumnOf): boolean => textsOf(column).some((text) => /%$/.test(text))
 
 /** Whether the texts of a column, and beside it, have their order by letters, as codes do, while 1000 comes before "999". */
 export function areInOrder(column: ColumnOf, beside: readonly unknown[]): boolean {
@@ -142,7 +150,9 @@ function areCodes(texts: readonly string[]): boolean {
 
 /** Ledgers write a month as "202611", too. */
 const timeIn = (text: string) =>
-  isTimeAlone(text) ? undefined : readDate(text.replace(/^((?:19|20)\d\d)(\d\d)$/, '$1-$2'))?.getTime()
+  isTimeAlone(text) || isAccount(text)
+    ? undefined
+    : readDate(text.replace(/^((?:19|20)\d\d)(\d\d)$/, '$1-$2'))?.getTime()
 
 /** How most of some texts are read, as numbers or dates. Sheets have words among them. */
 function readingOf(texts: readonly string[]) {

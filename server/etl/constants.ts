@@ -18,6 +18,8 @@ const reversed = /^((?:not )*)(\{\d+\}) (==?|<>|!=) (.+)$/i
 /** What makes the beginning of a day, as it is stored: "strftime('%Y-%m', d)" or "substr(d, 1, 7)". */
 const beginning = /^(strftime \( '%Y-%m\S* ,|substr(ing)? \( [^,(|]+ , 1 ,)/i
 
+const adding = /^([-+*/%]|(abs|round|sum|total)\(\))$/
+
 const storedBeginning = /^\d{4}-(1|\d\d-[123])%?$/
 
 /** As they are stored. "~" comes after all times of a day, however they are written. */
@@ -129,7 +131,13 @@ export function readConstants(
     // Words that stand among numbers come after all of them.
     const isText = columnsAt(at).some(([, each]) => each.type === 'text')
     if (numbers.has(at) && ((use.isOrder && use.made !== 'order') || isText)) return madeValue(own, 'number')
-    return type === 'number' && isBalanced(first, at) ? `ifnull(${own}, 0)` : own
+    // To a database a blank text is 0 where it counts, and another one than any number.
+    const isTaken = type === 'number' && writtenAt(at).some(([, each]) => each.type === 'text')
+    const isCounted =
+      adding.test(comparisons.useOf(at, true)) && !(use.start < use.end && use.made === 'sum()')
+    if (isTaken && !isCounted && use.words.some((each) => /^(<>|!=|not)$/.test(each)))
+      return `ifnull(${own}, '')`
+    return type === 'number' && (isBalanced(first, at) || (isTaken && isCounted)) ? `ifnull(${own}, 0)` : own
   }
 
   /** Has a constant as the values of a column are. */

@@ -33,6 +33,8 @@ insert into budget values ('1.1', '3'), ('1.10', '4'), ('9.2', '12.50'), ('10.1'
 create table journal (account text, amount text, day text);
 insert into journal values ('1002', '5', '2026/03/01'), ('100201', '1,234.50', '2026/03/31'), ('1122', '(3)', '2026/04/01'),
   ('6601', '7.00', '2026/04/02'), ('6602', '-', '');
+create table accounts (code text, dr text, cr text, rate text);
+insert into accounts values ('1122.02', '', '7.00', ''), ('1122.02.01', '', '11', '6%'), ('2221.01.05', '20', '', '13%');
 `)
 trade.close()
 
@@ -66,7 +68,7 @@ it.each<[sql: string, ...right: string[]]>([
   [
     'select account, sum(debit) from ledger group by account order by account',
     '1002.01 | 1254.5',
-    '1002.05 | ',
+    '1002.05 | 0',
     '1002.10 | 3',
   ],
   ["select distinct account from ledger where account >= '1002.05' order by 1", '1002.05', '1002.10'],
@@ -84,7 +86,7 @@ it.each<[sql: string, ...right: string[]]>([
   [
     'select account, sum(debit) from ledger where account > 1001 and account < 2000 group by 1',
     '1002.01 | 1254.5',
-    '1002.05 | ',
+    '1002.05 | 0',
     '1002.10 | 3',
   ],
   [
@@ -115,6 +117,24 @@ it.each<[sql: string, ...right: string[]]>([
   ['select count(distinct note) from ledger', '1'],
   ['select count(amount), count(account) from journal', '4 | 5'],
   ['select sum(debit) from ledger where rowid in (select min(rowid) from ledger group by account)', '1237.5'],
+  [
+    'select code, sum(cr) from accounts group by code order by code',
+    '1122.02 | 7',
+    '1122.02.01 | 11',
+    '2221.01.05 | 0',
+  ],
+  ["select sum(cr) from accounts where code = '1122.02'", '7'],
+  [
+    'select code, sum(dr) - sum(cr) from accounts group by code having sum(dr) <> sum(cr) order by 1',
+    '1122.02 | -7',
+    '1122.02.01 | -11',
+    '2221.01.05 | 20',
+  ],
+  ['select sum(dr * (1 - cr)) from accounts', '20'],
+  ["select sum(dr * replace(rate, '%', '') / 100) from accounts", '2.6'],
+  ['select sum(dr * rate) from accounts', '2.6'],
+  ["select code from accounts where cr <> '11' order by code", '1122.02', '2221.01.05'],
+  ["select sum(case rate when '13%' then 1 else 0 end) from accounts", '1'],
 ])('SQL over a sheet answers as on paper: %s', async (sql, ...right) => {
   expect(await answer(sql)).toEqual({ rows: right, fault: '' })
 })

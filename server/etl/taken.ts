@@ -1,7 +1,15 @@
 import { readDate } from '../../common/read-date'
 import { readNumber } from '../../common/read-number'
 import type { Column } from './columns'
-import { areInOrder, hasCodes, hasItems, meaningOf, meetNumbers, type ColumnOf } from './compared-texts'
+import {
+  areInOrder,
+  hasCodes,
+  hasItems,
+  hasPercents,
+  meaningOf,
+  meetNumbers,
+  type ColumnOf,
+} from './compared-texts'
 import type { Statement, Use } from './names'
 
 /** What a statement takes the texts of a column for. */
@@ -66,6 +74,7 @@ export function takenTexts({ tokens, comparisons, columnsAt, compared, canOrder,
     if (!texts.length) continue
     const use = useAt(at)
     const counts = countsAt(at, use)
+    const isCase = /^case$/i.test(tokens[tokens[at - 1] === '.' ? at - 3 : at - 1] ?? '')
     const wanted = datesAlone.test(use.made)
       ? 'date'
       : counts === 'counted' || hasNumber(use)
@@ -73,6 +82,9 @@ export function takenTexts({ tokens, comparisons, columnsAt, compared, canOrder,
         : undefined
     for (const column of texts) {
       const type = meaningOf(column, wanted)
+      // "case rate when '13%'" and "replace(rate, '%', '') / 100" mean what is written.
+      const isPercent = (counts === 'cast' || use.made === 'replace()') && hasPercents(column)
+      if (isCase || isPercent) apart.add(column[1])
       if (type === 'date') {
         if (takesApart(column, use, tokens.slice(at + 1, at + 6).join(''))) apart.add(column[1])
         else if (use.made || use.start < use.end) take(column, type)
