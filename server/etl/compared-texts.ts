@@ -160,5 +160,6 @@ function readingOf(texts: readonly string[]) {
   const days = texts.filter((text) => timeIn(text) !== undefined)
   // "202611" is a number, until it meets "2026-11".
   if (days.length > texts.length / 2 && days.some((text) => !numbers.includes(text))) return timeIn
-  return areCodes(numbers) || numbers.length <= texts.length / 2 ? undefined : readNumber
+  const hasLevels = texts.some((text) => /^\d+(\.\d+){2}/.test(text))
+  return hasLevels || areCodes(numbers) || numbers.length <= texts.length / 2 ? undefined : readNumber
 }

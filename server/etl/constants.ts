@@ -130,14 +130,23 @@ export function readConstants(
       return tokens.slice(first, at).join('') + identifier(writtenName(column[1].name))
     // Words that stand among numbers come after all of them.
     const isText = columnsAt(at).some(([, each]) => each.type === 'text')
-    if (numbers.has(at) && ((use.isOrder && use.made !== 'order') || isText)) return madeValue(own, 'number')
-    // To a database a blank text is 0 where it counts, and another one than any number.
-    const isTaken = type === 'number' && writtenAt(at).some(([, each]) => each.type === 'text')
+    const isMade = numbers.has(at) && ((use.isOrder && use.made !== 'order') || isText)
+    const number = isMade ? madeValue(own, 'number') : own
+    const blank = type === 'number' ? blankAt(at, first, use) : undefined
+    return blank === undefined ? number : `ifnull(${number}, ${blank})`
+  }
+
+  /** What a missing number stands for: 0 where a ledger's sides meet, and in sheets as it does to a database. */
+  function blankAt(at: number, first: number, use: Use): string | undefined {
+    if (isBalanced(first, at)) return '0'
+    if (!writtenAt(at).some(([, each]) => each.type === 'text')) return undefined
     const isCounted =
       adding.test(comparisons.useOf(at, true)) && !(use.start < use.end && use.made === 'sum()')
-    if (isTaken && !isCounted && use.words.some((each) => /^(<>|!=|not)$/.test(each)))
-      return `ifnull(${own}, '')`
-    return type === 'number' && (isBalanced(first, at) || (isTaken && isCounted)) ? `ifnull(${own}, 0)` : own
+    const isOther = (place: number) => place !== at && columnAt(place)?.[1].type === 'number'
+    const isUnequal = use.words.some((each) => /^(<>|!=|not|[<>]=?)$/.test(each))
+    if (use.isChoice || isCounted || (isUnequal && use.places.some(isOther))) return '0'
+    // Another one than any number, and below none.
+    return use.words.some((each) => /^(<>|!=|not)$/.test(each)) ? "''" : undefined
   }
 
   /** Has a constant as the values of a column are. */
@@ -188,7 +197,8 @@ export function readConstants(
   // Sums and counts are numbers, whatever they are called.
   for (const place of others) {
     const constant = constants[place]
-    if (constant === undefined || !meetsNumber(place)) continue
+    const isCounted = /^[-+*/%]$/.test(comparisons.useOf(place))
+    if (constant === undefined || !(isCounted || meetsNumber(place))) continue
     read[place] = readNumber(constant) ?? constant
     const [start, end] = conditionOf(place) ?? [place, place]
     const isName = (each: string, at: number) =>

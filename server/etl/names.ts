@@ -151,7 +151,10 @@ export function readStatement({ text, values }: Sql, inputs: readonly Named[]) {
     const isEnd = words.some((word) => /^([<>]=?|between)$/.test(word))
     const isOrder = isEnd || /^(order|(max|min)\(\))$/.test(made)
     const isBeginning = words.includes('>=') || words.includes('<')
-    return { made, start, end, places, words, constants: beside, isEnd, isOrder, isBeginning }
+    const neighbours = [tokens[tokens[at - 1] === '.' ? at - 3 : at - 1], tokens[at + 1]]
+    /** One of several, of which "max(debit, credit)" gives the greater. */
+    const isChoice = /^(max|min)\(\)$/.test(made) && neighbours.includes(',')
+    return { made, start, end, places, words, constants: beside, isEnd, isOrder, isBeginning, isChoice }
   }
 
   const expressionsAt = (place: number) => spans.get(nameAt(place)) ?? []

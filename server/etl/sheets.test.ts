@@ -33,6 +33,8 @@ insert into budget values ('1.1', '3'), ('1.10', '4'), ('9.2', '12.50'), ('10.1'
 create table journal (account text, amount text, day text);
 insert into journal values ('1002', '5', '2026/03/01'), ('100201', '1,234.50', '2026/03/31'), ('1122', '(3)', '2026/04/01'),
   ('6601', '7.00', '2026/04/02'), ('6602', '-', '');
+create table rooms (room text);
+insert into rooms values ('1车间'), ('2车间');
 create table accounts (code text, dr text, cr text, rate text);
 insert into accounts values ('1122.02', '', '7.00', ''), ('1122.02.01', '', '11', '6%'), ('2221.01.05', '20', '', '13%');
 `)
@@ -41,7 +43,13 @@ trade.close()
 async function answer(sql: string) {
   const flow = {
     graph: JSON.stringify(graphWith({ q: { name: 'sqlin', conncode: 'trade', sql } })),
-    parameters: JSON.stringify([{ paracode: 'until', paraname: 'until', defvalue: '2026/3/2' }]),
+    parameters: JSON.stringify(
+      Object.entries({ until: '2026/3/2', share: '13%', hundredths: '13' }).map(([paracode, defvalue]) => ({
+        paracode,
+        paraname: paracode,
+        defvalue,
+      })),
+    ),
   } as Parameters<typeof runTrial>[0]
   const user = { code: 'sheji', name: '', company: '', rights: [] }
   const [found] = await runTrial(flow, { db: server.db, user, now: new Date() })
@@ -135,6 +143,12 @@ it.each<[sql: string, ...right: string[]]>([
   ['select sum(dr * rate) from accounts', '2.6'],
   ["select code from accounts where cr <> '11' order by code", '1122.02', '2221.01.05'],
   ["select sum(case rate when '13%' then 1 else 0 end) from accounts", '1'],
+  ['select sum(dr * (rate + 0) / 100), sum(dr * cast(rate as real) / 100) from accounts', '2.6 | 2.6'],
+  ['select code from accounts where dr > cr', '2221.01.05'],
+  ['select code from accounts where dr <> cr order by 1', '1122.02', '1122.02.01', '2221.01.05'],
+  ['select sum(max(dr, cr)) from accounts', '38'],
+  ['select sum(dr * {share}), sum(dr * ({hundredths} / 100)) from accounts', '2.6 | 2.6'],
+  ['select room from rooms order by room', '1车间', '2车间'],
 ])('SQL over a sheet answers as on paper: %s', async (sql, ...right) => {
   expect(await answer(sql)).toEqual({ rows: right, fault: '' })
 })

@@ -49,7 +49,8 @@ export function takenTexts({ tokens, comparisons, columnsAt, compared, canOrder,
   }
 
   /** Whether a statement makes numbers of a column there, and counts with them. */
-  function countsAt(at: number, { made, start, end }: Use): 'counted' | 'cast' | undefined {
+  function countsAt(at: number, { made, start, end, isChoice }: Use): 'counted' | 'cast' | undefined {
+    if (isChoice) return 'counted'
     const use = comparisons.useOf(at, true)
     // "sum(amount > 5)" only counts rows.
     if (counting.test(use)) return start < end && made === 'sum()' ? undefined : 'counted'
@@ -69,6 +70,9 @@ export function takenTexts({ tokens, comparisons, columnsAt, compared, canOrder,
     return isOrder ? !areInOrder(column, constants) : hasNumber(use) && !hasItems(column)
   }
 
+  const takesSign = (at: number, { made }: Use) =>
+    /^(replace|r?trim|substr)\(\)$/.test(made) || tokens.slice(at + 1, at + 3).join('') === '+0'
+
   for (const at of tokens.keys()) {
     const texts = columnsAt(at).filter(isText)
     if (!texts.length) continue
@@ -83,7 +87,7 @@ export function takenTexts({ tokens, comparisons, columnsAt, compared, canOrder,
     for (const column of texts) {
       const type = meaningOf(column, wanted)
       // "case rate when '13%'" and "replace(rate, '%', '') / 100" mean what is written.
-      const isPercent = (counts === 'cast' || use.made === 'replace()') && hasPercents(column)
+      const isPercent = (counts === 'cast' || takesSign(at, use)) && hasPercents(column)
       if (isCase || isPercent) apart.add(column[1])
       if (type === 'date') {
         if (takesApart(column, use, tokens.slice(at + 1, at + 6).join(''))) apart.add(column[1])
