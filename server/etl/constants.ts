@@ -139,7 +139,8 @@ export function readConstants(
   /** What a missing number stands for: 0 where a ledger's sides meet, and in sheets as it does to a database. */
   function blankAt(at: number, first: number, use: Use): string | undefined {
     if (isBalanced(first, at)) return '0'
-    if (!writtenAt(at).some(([, each]) => each.type === 'text')) return undefined
+    const hasOther = /\b(coalesce|ifnull|nullif) \($/i.test(spaced(first - 2, first))
+    if (hasOther || !writtenAt(at).some(([, each]) => each.type === 'text')) return undefined
     const isCounted =
       adding.test(comparisons.useOf(at, true)) && !(use.start < use.end && use.made === 'sum()')
     const isOther = (place: number) => place !== at && columnAt(place)?.[1].type === 'number'
@@ -197,7 +198,7 @@ export function readConstants(
   // Sums and counts are numbers, whatever they are called.
   for (const place of others) {
     const constant = constants[place]
-    const isCounted = /^[-+*/%]$/.test(comparisons.useOf(place))
+    const isCounted = tokens[place] === '?' && /^[-+*/%]$/.test(comparisons.useOf(place))
     if (constant === undefined || !(isCounted || meetsNumber(place))) continue
     read[place] = readNumber(constant) ?? constant
     const [start, end] = conditionOf(place) ?? [place, place]

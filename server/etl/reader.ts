@@ -1,3 +1,4 @@
+import { isEmptyText } from '../../common/blank'
 import { faultIn } from '../../common/fault'
 import { say, typed, type Words } from '../../common/sentence'
 import { allConnections, fileOfConnection, ownConnection, readsOwnDatabase } from '../company/connections'
@@ -17,6 +18,7 @@ import { openTo, recordsAlone, recordTables } from '../rights/readable'
 import { identifier, type Column } from './columns'
 import { typeNamed } from './values'
 
+const mostLooked = 1000
 const limits = { mostRowSize: 1_000_000, mostSize: 10_000_000 }
 
 /** The columns of a query, and its first rows with the beginnings of their texts. */
@@ -72,8 +74,15 @@ export function createReader({ db, user }: { db: Db; user: User }, mostTime = 20
     })
     const rows = await read({
       ...query,
-      text: `select ${beginnings.join(', ')} from (\n${query.text}\n) limit 1000`,
+      text: `select ${beginnings.join(', ')} from (\n${query.text}\n) limit ${mostLooked}`,
     })
+    // A ledger may have its credits behind a thousand debits.
+    if (rows.length === mostLooked)
+      for (const { name } of found.filter(({ name }) => rows.every((row) => isEmptyText(row[name])))) {
+        const column = identifier(name)
+        const text = `select substr(${column}, 1, 30) as ${column} from (\n${query.text}\n) where ${column} <> '' limit 100`
+        rows.push(...(await read({ ...query, text })))
+      }
     // What a database declares says little: it knows no type for what is computed, and takes any text for a date or a number.
     const columns = found.map(({ name, type }) => ({
       name,

@@ -33,6 +33,8 @@ insert into budget values ('1.1', '3'), ('1.10', '4'), ('9.2', '12.50'), ('10.1'
 create table journal (account text, amount text, day text);
 insert into journal values ('1002', '5', '2026/03/01'), ('100201', '1,234.50', '2026/03/31'), ('1122', '(3)', '2026/04/01'),
   ('6601', '7.00', '2026/04/02'), ('6602', '-', '');
+create table late as with recursive n (i) as (select 1 union all select i + 1 from n where i < 1105)
+  select iif(i > 1100, '1,000.50', '') as amount, iif(i > 1100, '2026/3/4', '') as paid from n;
 create table rooms (room text);
 insert into rooms values ('1车间'), ('2车间');
 create table accounts (code text, dr text, cr text, rate text);
@@ -149,6 +151,9 @@ it.each<[sql: string, ...right: string[]]>([
   ['select sum(max(dr, cr)) from accounts', '38'],
   ['select sum(dr * {share}), sum(dr * ({hundredths} / 100)) from accounts', '2.6 | 2.6'],
   ['select room from rooms order by room', '1车间', '2车间'],
+  ["select sum(amount) from late where paid >= '2026-03-01' and paid < '2026-04-01'", '5002.5'],
+  ['select sum(dr * coalesce(cr, 2)) from accounts', '40'],
+  ["select sum(dr * case rate when '13%' then 0.5 else 0 end) from accounts", '10'],
 ])('SQL over a sheet answers as on paper: %s', async (sql, ...right) => {
   expect(await answer(sql)).toEqual({ rows: right, fault: '' })
 })

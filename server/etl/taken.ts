@@ -79,11 +79,7 @@ export function takenTexts({ tokens, comparisons, columnsAt, compared, canOrder,
     const use = useAt(at)
     const counts = countsAt(at, use)
     const isCase = /^case$/i.test(tokens[tokens[at - 1] === '.' ? at - 3 : at - 1] ?? '')
-    const wanted = datesAlone.test(use.made)
-      ? 'date'
-      : counts === 'counted' || hasNumber(use)
-        ? 'number'
-        : undefined
+    const wanted = datesAlone.test(use.made) ? 'date' : counts || hasNumber(use) ? 'number' : undefined
     for (const column of texts) {
       const type = meaningOf(column, wanted)
       // "case rate when '13%'" and "replace(rate, '%', '') / 100" mean what is written.
