@@ -199,7 +199,9 @@ export function readConstants(
   for (const place of others) {
     const constant = constants[place]
     const isCounted = tokens[place] === '?' && /^[-+*/%]$/.test(comparisons.useOf(place))
-    if (constant === undefined || !(isCounted || meetsNumber(place))) continue
+    // "case rate when '13%'" compares what is written.
+    const isWritten = /^when$/i.test(tokens[place - 1] ?? '')
+    if (constant === undefined || isWritten || !(isCounted || meetsNumber(place))) continue
     read[place] = readNumber(constant) ?? constant
     const [start, end] = conditionOf(place) ?? [place, place]
     const isName = (each: string, at: number) =>

@@ -153,7 +153,12 @@ it.each<[sql: string, ...right: string[]]>([
   ['select room from rooms order by room', '1车间', '2车间'],
   ["select sum(amount) from late where paid >= '2026-03-01' and paid < '2026-04-01'", '5002.5'],
   ['select sum(dr * coalesce(cr, 2)) from accounts', '40'],
-  ["select sum(dr * case rate when '13%' then 0.5 else 0 end) from accounts", '10'],
+  [
+    "select dr * case rate when '13%' then 0.5 when '6%' then 0.2 else 0 end from accounts order by 1",
+    '0',
+    '0',
+    '10',
+  ],
 ])('SQL over a sheet answers as on paper: %s', async (sql, ...right) => {
   expect(await answer(sql)).toEqual({ rows: right, fault: '' })
 })
