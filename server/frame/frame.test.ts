@@ -196,6 +196,7 @@ test.each([
     call('admin', 'vue_savemainform', { key: 'home', config: JSON.stringify(config) })
   expect(await save({ homeurl })).toMatchObject({ notice: told ? expect.stringContaining(told) : '' })
   expect(await save({ homeurl, hidehomepage: true })).toMatchObject({ notice: '' })
+  expect(await save({ homeurl, loginurl: '' })).toMatchObject({ notice: expect.stringContaining('登录路由') })
 })
 
 test('pages show their own user, with names as text', async () => {

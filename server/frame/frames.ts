@@ -28,10 +28,11 @@ export const frameOperations = [
     'vue_savemainform',
     { fields: { key: required, config: record, ...stamped }, right: 'admin', changes: 'again' },
     ({ key, config, ...sent }, context) => {
-      const { homeurl, hidehomepage } = config
+      const { homeurl, hidehomepage, loginurl } = config
       const lost = isOn(hidehomepage) ? [] : lostPage(context.db, String(homeurl ?? ''))
       const stamp = saveShared(frameRow(key), { config: JSON.stringify(config) }, sent, context)
-      return reply({ stamp, ...noticeOf(oneAfterAnother(lost)) })
+      const told = loginurl === '' ? [...lost, '没有登录路由地址，退出后不能再登录'] : lost
+      return reply({ stamp, ...noticeOf(oneAfterAnother(told)) })
     },
   ),
 ]
