@@ -69,6 +69,8 @@ class TrialEnd extends Error {
   }
 }
 
+const asksAnybody = ({ nodeList }: Flow) => nodeList.some(({ meta }) => /^(approval|work)$/.test(meta.prop))
+
 /** The flow as records can take it, or the reason why it can't be published. */
 async function publishable(
   caller: Caller,
@@ -88,7 +90,9 @@ async function publishable(
       const published = publishedOf(caller.db, model.code)
       const before = published === undefined ? undefined : readFlow(published)
       const tried = await doubtsByRecords(flow, model, { ...caller, lookups, now, before })
-      return { flow, doubts: [...doubts, ...tried] }
+      const isUnasked = !asksAnybody(flow) && (!before || asksAnybody(before))
+      const unasked: Words[] = isUnasked ? ['流程中没有审批节点，单据提交后直接通过'] : []
+      return { flow, doubts: [...unasked, ...doubts, ...tried] }
     } catch (error) {
       if (!(error instanceof Pause)) throw error
       await yieldToOthers()

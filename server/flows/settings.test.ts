@@ -294,9 +294,9 @@ it.each<[string, Node]>([
 
 it.each<[string | RegExp, Node]>([
   [/这样的单据不能提交：流程在“.*”之后没有符合条件的分支/, { prop: 'condition', ifcond: 'itotal > 1000000' }],
-  ['', { prop: 'condition', ifcond: 'itotal > -1' }],
+  ['流程中没有审批节点，单据提交后直接通过', { prop: 'condition', ifcond: 'itotal > -1' }],
   // Each record is that of its writer, and not of whoever publishes.
-  ['', { prop: 'condition', ifcond: "cperson = '@@maker'" }],
+  ['流程中没有审批节点，单据提交后直接通过', { prop: 'condition', ifcond: "cperson = '@@maker'" }],
   [/这样的单据不能提交：流程节点“复核”没有审批人/, { veryperson: [under('itotal > 1000000')] }],
   ['最近的 20 张单据都不会经过节点“复核”，请核对条件', { incond: 'itotal > 1000000' }],
   ['', { incond: 'itotal > 11999' }],
