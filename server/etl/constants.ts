@@ -18,8 +18,6 @@ const reversed = /^((?:not )*)(\{\d+\}) (==?|<>|!=) (.+)$/i
 /** What makes the beginning of a day, as it is stored: "strftime('%Y-%m', d)" or "substr(d, 1, 7)". */
 const beginning = /^(strftime \( '%Y-%m\S* ,|substr(ing)? \( [^,(|]+ , 1 ,)/i
 
-const adding = /^([-+*/%]|(abs|round|sum|total)\(\))$/
-
 const storedBeginning = /^\d{4}-(1|\d\d-[123])%?$/
 
 /** As they are stored. "~" comes after all times of a day, however they are written. */
@@ -141,11 +139,9 @@ export function readConstants(
     if (isBalanced(first, at)) return '0'
     const hasOther = /\b(coalesce|ifnull|nullif) \($/i.test(spaced(first - 2, first))
     if (hasOther || !writtenAt(at).some(([, each]) => each.type === 'text')) return undefined
-    const isCounted =
-      adding.test(comparisons.useOf(at, true)) && !(use.start < use.end && use.made === 'sum()')
     const isOther = (place: number) => place !== at && columnAt(place)?.[1].type === 'number'
     const isUnequal = use.words.some((each) => /^(<>|!=|not|[<>]=?)$/.test(each))
-    if (use.isChoice || isCounted || (isUnequal && use.places.some(isOther))) return '0'
+    if ((use.counted && use.counted !== 'avg()') || (isUnequal && use.places.some(isOther))) return '0'
     // Another one than any number, and below none.
     return use.words.some((each) => /^(<>|!=|not)$/.test(each)) ? "''" : undefined
   }

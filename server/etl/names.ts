@@ -26,6 +26,7 @@ interface Query {
   isCompared: boolean
 }
 
+const counting = /^([-+*/%]|(abs|avg|round|sum|total)\(\))$/
 const endOfColumns = /^(from|where|group|order|limit|union|except|intersect|[);])$/i
 
 const isName = (token: string) => /^["`[\p{L}_]/u.test(token) && !/^(end|null)$/i.test(token)
@@ -154,7 +155,12 @@ export function readStatement({ text, values }: Sql, inputs: readonly Named[]) {
     const neighbours = [tokens[tokens[at - 1] === '.' ? at - 3 : at - 1], tokens[at + 1]]
     /** One of several, of which "max(debit, credit)" gives the greater. */
     const isChoice = /^(max|min)\(\)$/.test(made) && neighbours.includes(',')
-    return { made, start, end, places, words, constants: beside, isEnd, isOrder, isBeginning, isChoice }
+    const use = isChoice ? made : useOf(at, true)
+    // "sum(amount > 5)" only counts rows.
+    const isCounted = isChoice || (counting.test(use) && !(start < end && made === 'sum()'))
+    /** What counts with it, if anything does: "sum()", or "*". */
+    const counted = isCounted ? use : undefined
+    return { made, start, end, places, words, constants: beside, isEnd, isOrder, isBeginning, counted }
   }
 
   const expressionsAt = (place: number) => spans.get(nameAt(place)) ?? []

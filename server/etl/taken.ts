@@ -25,7 +25,6 @@ export interface Taken {
 export const isWord = (text: unknown) =>
   text !== '' && readNumber(text) === undefined && readDate(String(text)) === undefined
 
-const counting = /^([-+*/%]|(abs|avg|round|sum|total)\(\))$/
 const datesAlone = /^(date|datetime|julianday|strftime)\(\)$/
 const numberTypes = /^(real|num|dec|int|float|double)/i
 
@@ -49,13 +48,11 @@ export function takenTexts({ tokens, comparisons, columnsAt, compared, canOrder,
   }
 
   /** Whether a statement makes numbers of a column there, and counts with them. */
-  function countsAt(at: number, { made, start, end, isChoice }: Use): 'counted' | 'cast' | undefined {
-    if (isChoice) return 'counted'
-    const use = comparisons.useOf(at, true)
-    // "sum(amount > 5)" only counts rows.
-    if (counting.test(use)) return start < end && made === 'sum()' ? undefined : 'counted'
+  function countsAt(at: number, { counted }: Use): 'counted' | 'cast' | undefined {
+    if (counted) return 'counted'
+    if (comparisons.useOf(at, true) !== 'cast()') return undefined
     const type = tokens[tokens.findIndex((each, place) => place > at && /^as$/i.test(each)) + 1] ?? ''
-    return use === 'cast()' && numberTypes.test(type) ? 'cast' : undefined
+    return numberTypes.test(type) ? 'cast' : undefined
   }
 
   /** Whether a column is compared or ordered there by the numbers in it, and SQL would do so by its letters. */
