@@ -114,22 +114,24 @@ export const changes: ItemChange & ThisType<FormItem> = {
   },
 
   async btnclick(button) {
+    const { form } = this
     const { key = '', name = '', clickwarn, warnmsg, filterpanel, clickevent, btnfun } = button
     // Open pop-ups close.
     document.body.click()
+    // The form's first script may bring what this one calls.
+    if (!form.hasStarted) await form.whenReady()
     if (clickwarn && !(await confirm(textOf(warnmsg)))) return
     if (this.btnstate[key] === '1') return console.info('按钮点击频率太高', button)
     this.btnstate[key] = '1'
-    this.form.setButtonName?.(name)
+    form.setButtonName?.(name)
     setTimeout(() => (this.btnstate[key] = '0'), clickGuard)
     try {
       const script = methodOf(this, `btn_${key}_click`)
       const answer = await script?.(this.parentrow ? this.formdata : undefined)
       if (isStop(answer)) return
-      if (!textOf(clickevent).trim()) await this.form.runButtonFunction?.(btnfun)
+      if (!textOf(clickevent).trim()) await form.runButtonFunction?.(btnfun)
       if (filterpanel)
-        this.form.drawvisibles[`v_${textOf(filterpanel)}`] =
-          !this.form.drawvisibles[`v_${textOf(filterpanel)}`]
+        form.drawvisibles[`v_${textOf(filterpanel)}`] = !form.drawvisibles[`v_${textOf(filterpanel)}`]
     } catch (error) {
       tellClickFault(error)
     }

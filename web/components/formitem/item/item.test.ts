@@ -245,6 +245,16 @@ test('a button runs its script once in a moment, and the script may stop the usu
   expect(runButtonFunction).toHaveBeenCalledExactlyOnceWith('save')
 })
 
+test('a button that is pressed before the form has started waits for its first script', async () => {
+  const host = formHost()
+  host.waitFor(new Promise((later) => setTimeout(later)))
+  const first = host.whenReady().then(() => (host.data.first = 'has run'))
+  const clickevent = 'this.form.data.pressed = this.form.data.first'
+  const item = itemOf(host, { type: 'button', key: 'a', name: 'a', clickevent })
+  await Promise.all([item.btnclick(item.config), first])
+  expect(host.data.pressed).toBe('has run')
+})
+
 test('a select keeps the options of its newest search', async () => {
   const host = formHost()
   const answers: ((rows: unknown[]) => void)[] = []
