@@ -46,7 +46,7 @@ export interface DesignUses {
   uploadFields: ReadonlySet<string>
   /** Fields that it shows as pictures or files, in small letters, and whatever its code names: that may show them, too. */
   drawn: ReadonlySet<string>
-  /** The ids of the forms that it opens, as far as its settings and scripts write them out. */
+  /** The ids of the forms that it opens, as far as its settings, its scripts and the company's functions write them out. */
   opened: ReadonlySet<string>
   /** What references bring into its fields. */
   references: Omit<DesignReference, 'isChecked'>[]
@@ -127,11 +127,15 @@ interface DesignReference {
 export function usesOf(
   list: unknown,
   settings?: unknown,
-  publicFunctions?: readonly PublicFunction[],
+  publicFunctions: readonly PublicFunction[] = [],
 ): DesignUses {
   const controls = [...walkStored(list)]
   const rowInputs = rowControls(controls)
   const shownIn = new Map(shownControls(list))
+  const drawn = withFunctions(publicFunctions, drawnIn([list, settings]))
+  const functions = publicFunctions
+    .filter(({ cfunname }) => drawn.has(foldCase(cfunname)))
+    .map(({ cfunname, cpara, cbody }) => `function ${cfunname}(${cpara ?? ''}) {\n${cbody ?? ''}\n}`)
   const columns = controls.flatMap(({ type, datasource = '', cols }) =>
     type === 'table' ? recordsIn<GridColumn>(cols).map((column) => ({ datasource, column })) : [],
   )
@@ -168,8 +172,8 @@ export function usesOf(
     uploadFields: new Set(
       inputs.flatMap((input) => (input.field && fieldOf(input).holds === 'file' ? [input.field] : [])),
     ),
-    drawn: withFunctions(publicFunctions ?? [], drawnIn([list, settings])),
-    opened: new Set(openedForms([list, settings]).map(({ id }) => id)),
+    drawn,
+    opened: new Set(openedForms([list, settings, functions]).map(({ id }) => id)),
     references: [...partsOf(list)].flatMap(({ refertype, referfield, retfield }) =>
       isBlank(refertype) ? [] : [{ type: textIn(refertype), from: textIn(referfield), to: textIn(retfield) }],
     ),
@@ -195,8 +199,6 @@ function* partsOf(value: unknown): Generator<Record<string, unknown>> {
 const pictureTypes = new Set<unknown>(['image', 'carousel', 'data-img'])
 /** Scripts, templates and addresses. A mere name has none of these. */
 const code = /[.(<{[/]/
-/** It names a model, which may be called like a form that the page doesn't open. */
-const following = /\bfollowRecords\([^)]*\)/g
 
 function* drawnIn(design: unknown): Generator<string> {
   for (const part of partsOf(design)) {
@@ -206,8 +208,7 @@ function* drawnIn(design: unknown): Generator<string> {
     for (const name of isPicture ? [field, column, src] : [])
       if (typeof name === 'string') yield foldCase(name)
     for (const [key, text] of Object.entries(part))
-      if (key !== 'title' && typeof text === 'string' && code.test(text))
-        yield* wordsOf(text.replace(following, ''))
+      if (key !== 'title' && typeof text === 'string' && code.test(text)) yield* wordsOf(text)
   }
 }
 

@@ -1,7 +1,6 @@
-import type { AnyNode } from 'acorn'
 import { isOn, type ControlDescriptor } from '../../common/design'
 import { fieldOf } from '../../common/fields/field'
-import { lastName, parseScript, partsOf } from '../../common/script-nodes'
+import { formsOpenedBy } from './opening-scripts'
 
 export interface OpenedForm {
   id: string
@@ -31,38 +30,11 @@ function linkedForms(part: unknown): OpenedForm[] {
   ]
 }
 
-/** All of them, with those that scripts open in dialogs. */
-export const openedForms = (design: unknown): OpenedForm[] => [...linkedForms(design), ...dialogForms(design)]
+/** All of them, with those that scripts open. */
+export const openedForms = (design: unknown): OpenedForm[] => [
+  ...linkedForms(design),
+  ...formsOpenedBy(textsIn(design)).map((id) => ({ id })),
+]
 
-/** Those that scripts open in dialogs and drawers, where they name them: "showDialog({ id: 'order', name: 'order' })". */
-function dialogForms(part: unknown): OpenedForm[] {
-  if (typeof part === 'string') return /\b(?:showDialog|openDrawer)\b/.test(part) ? openedBy(part) : []
-  return typeof part === 'object' && part !== null ? Object.values(part).flatMap(dialogForms) : []
-}
-
-function openedBy(script: string): OpenedForm[] {
-  const nodes: AnyNode[] = []
-  try {
-    nodes.push(parseScript(script))
-  } catch {
-    // Whoever saved it was told.
-  }
-  // What is found on the way is read too.
-  for (const node of nodes) nodes.push(...partsOf(node))
-  return nodes.flatMap(openedByCall)
-}
-
-function openedByCall(node: AnyNode): OpenedForm[] {
-  if (node.type !== 'CallExpression' || !/^(?:showDialog|openDrawer)$/.test(lastName(node.callee) ?? ''))
-    return []
-  const [options] = node.arguments
-  const settings = options?.type === 'ObjectExpression' ? options.properties : []
-  const named = (wanted: string) =>
-    settings.flatMap((each) =>
-      each.type === 'Property' && lastName(each.key) === wanted ? [each.value] : [],
-    )
-  const [name] = named('name')
-  // With an address, which other settings may bring, the name is no form.
-  const isForm = settings.every(({ type }) => type === 'Property') && !named('src').length
-  return isForm && name?.type === 'Literal' && typeof name.value === 'string' ? [{ id: name.value }] : []
-}
+const textsIn = (part: unknown): string[] =>
+  typeof part === 'string' ? [part] : Object.values(Object(part) as object).flatMap(textsIn)

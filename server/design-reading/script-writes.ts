@@ -9,7 +9,7 @@ interface Expression {
 }
 
 /** Where the name of a field comes from: "*" is any, since only a run can tell. Functions get theirs from callers. */
-type Source = string | Expression | { called: string; index: number }
+export type Source = string | Expression | { called: string; index: number }
 
 /** With these, a list or function becomes more than what stands where it is declared. */
 const changing = /^(push|unshift|splice|fill|sort|reverse|call|apply|bind)$/
@@ -248,4 +248,4 @@ const nodeTypeOf = (source: Source) =>
 /** Others may have changed the list that it is. */
 const asText = (source: Source = '*'): Source => (/Expression/.test(nodeTypeOf(source)) ? '*' : source)
 const isSpread = ({ type }: AnyNode) => type === 'SpreadElement'
-const isFunction = (node: AnyNode): node is AnyNode & FunctionNode => /Function/.test(node.type)
+export const isFunction = (node: AnyNode): node is AnyNode & FunctionNode => /Function/.test(node.type)

@@ -113,7 +113,9 @@ test('a choice has the name of the form in which its record is open, or in which
   const exported = { typeid: 'order_list', formid: 'purchases', selfields: 'ccode', export: '1' }
   expect(await ask('sysrun_getvolistdata', exported)).toMatchObject({ fname: 'purchases' })
   // A page that opens none follows the records of all.
-  const all = { aftervoucherinit: "this.followRecords('order_list', 'purchase')" }
+  const all = {
+    aftervoucherinit: "this.followRecords('order_list', 'purchase'); this.loadListData('purchase')",
+  }
   storeFormFile(server.db, 'all', { ...page, design: { form: all, list: [] } } as unknown as FormFile)
   expect(await printed('leave', '2', { page: 'all' })).toBe('2')
   // Its list goes on showing what was entered there.

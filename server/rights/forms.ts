@@ -7,7 +7,6 @@ import type { Fields } from '../company/where'
 import type { Db, Sql } from '../core/database'
 import { refuse, type CallContext, type User } from '../core/operation'
 import { mayUse } from '../core/rights'
-import { wordsOf } from '../design-reading/named-words'
 import { isRestricted, mayPress } from './button-rights'
 import { limitSql, type Limit } from './limits'
 import { formsOf, type Form } from './stored-forms'
@@ -103,12 +102,8 @@ export function speakingForms(db: Db, code: string, asking = ''): Form[] {
   const forms = formsWithModel(db, code)
   const page = formsOf(db).get(asking)
   if (page && forms.includes(page)) return [page]
-  const inUse = inUseFirst(forms)
-  const opened = inUseFirst(forms.filter(({ id }) => page?.uses.opened.has(id)))
-  // Where a script finds out which one to open, those count that it names.
-  const named = inUse.filter(({ id }) => wordsOf(id).every((word) => page?.uses.drawn.has(word)))
-  const [form, ...others] = opened.length ? opened : named
-  return form && !others.length ? [form] : inUse
+  const opened = forms.filter(({ id }) => page?.uses.opened.has(id))
+  return inUseFirst(opened.length ? opened : forms)
 }
 
 const openingForms = (code: string, caller: Caller, key = ''): Form[] =>
