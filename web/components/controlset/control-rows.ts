@@ -1,6 +1,6 @@
 import { shownRow } from '@/components/designer/panel/common-rows'
 import { is } from '@/components/designer/panel/conditions'
-import { area, onOff, text, type PanelRow } from '@/components/designer/panel/rows'
+import { area, onOff, type PanelRow } from '@/components/designer/panel/rows'
 import { textOf } from '@/lib/format/text'
 import { getLang } from '@/lib/translation'
 
@@ -25,6 +25,6 @@ export const controlRows: readonly PanelRow[] = [
     note: '盒子容器（显示块控件）内有效',
     when: is('type', 'table', 'collapse', 'layout', 'view', 'card'),
   },
-  { label: 'css名称(PC)', path: 'usercssname', editor: text() },
-  { label: 'css名称(移动)', path: 'usercssname1', editor: text() },
+  { label: 'css名称(PC)', path: 'usercssname' },
+  { label: 'css名称(移动)', path: 'usercssname1' },
 ]

@@ -11,6 +11,7 @@ import { editorChoices } from '@/components/designer/panel/editors/choices'
 import {
   dataSet,
   type EventRow,
+  text,
   type ListEditor,
   type PanelRow,
   type Target,
@@ -71,7 +72,7 @@ function faultsIn(rows: readonly PanelRow[], record: Target, opened: OpenPanel):
     const faults = withoutEnglish(row.label, row.note, row.placeholder, row.beside?.text)
     row.when?.(record, panel)
 
-    const { path, editor } = row
+    const { path, editor = text() } = row
     if ('choices' in editor) {
       const choices = editorChoices(editor.choices, record, panel)
       // Names of regions stay as they are.
@@ -167,7 +168,7 @@ test('a grid pages the lines of a record itself, and leaves lists to the server'
 test('the panel of an older grid shows what its missing settings act as', () => {
   const rows = panelRows(reactive({ type: 'table', bpivot: true, cols: [{ autosum: true }] }), formPanel)
   const preset = rows.flatMap(({ path, editor }) =>
-    editor.kind === 'buttons' && editor.unset ? [[path, editor.unset]] : [],
+    editor?.kind === 'buttons' && editor.unset ? [[path, editor.unset]] : [],
   )
   expect(Object.fromEntries(preset)).toMatchObject({
     ...{

@@ -3,7 +3,6 @@ import {
   area,
   buttons,
   onOff,
-  text,
   type Choice,
   type EventRow,
   type PanelRow,
@@ -14,8 +13,8 @@ const imageNote = 'zolva/img文件夹下'
 
 /** The properties of the main frame. */
 export const frameRows: readonly PanelRow[] = [
-  { label: 'Css名称', path: 'cssname', editor: text() },
-  { label: '标题', path: 'title', editor: text() },
+  { label: 'Css名称', path: 'cssname' },
+  { label: '标题', path: 'title' },
   {
     label: '标题样式',
     path: 'titlestyle',
@@ -24,32 +23,26 @@ export const frameRows: readonly PanelRow[] = [
       '可使用变量 theme (皮肤名称:dark/blue/blue1/blue2) 1、表达式写法：theme=="blue2"?"color:red":"color:gray"\n' +
       '2、直接写样式：color:red;font-size:18px',
   },
-  { label: '头部区域高度', path: 'headerheight', editor: text(), placeholder: '默认45px' },
+  { label: '头部区域高度', path: 'headerheight', placeholder: '默认45px' },
   {
     label: '显示风格',
     path: 'theme',
     editor: buttons(...themes.map(({ value, label }): Choice => [value, label])),
   },
-  {
-    label: 'logo图标(小)(白底)',
-    path: 'logomini',
-    editor: text(),
-    placeholder: 'logo_index.png',
-    note: imageNote,
-  },
-  { label: 'logo图标宽度(小)', path: 'miniwidth', editor: text(), placeholder: '35px' },
-  { label: 'logo图标高度(小)', path: 'miniheight', editor: text(), placeholder: '35px' },
-  { label: 'logo图标(大)', path: 'logo', editor: text(), placeholder: 'logo_index.png', note: imageNote },
-  { label: 'logo图标宽度(大)', path: 'logowidth', editor: text(), placeholder: '110px' },
-  { label: 'logo图标高度(大)', path: 'logoheight', editor: text(), placeholder: '45px' },
+  { label: 'logo图标(小)(白底)', path: 'logomini', placeholder: 'logo_index.png', note: imageNote },
+  { label: 'logo图标宽度(小)', path: 'miniwidth', placeholder: '35px' },
+  { label: 'logo图标高度(小)', path: 'miniheight', placeholder: '35px' },
+  { label: 'logo图标(大)', path: 'logo', placeholder: 'logo_index.png', note: imageNote },
+  { label: 'logo图标宽度(大)', path: 'logowidth', placeholder: '110px' },
+  { label: 'logo图标高度(大)', path: 'logoheight', placeholder: '45px' },
   { label: '允许切换皮肤', path: 'themesel', editor: onOff() },
   { label: '允许切换组织', path: 'corpsel', editor: onOff() },
   { label: '隐藏消息图标', path: 'hidemsg', editor: onOff() },
   { label: '隐藏功能搜索', path: 'hidesearch', editor: onOff() },
   { label: '隐藏首页图标', path: 'hidehomepage', editor: onOff() },
   { label: '隐藏事务处理菜单', path: 'hidemywork', editor: onOff() },
-  { label: '首页地址', path: 'homeurl', editor: text(), when: not(on('hidehomepage')) },
-  { label: '登录路由地址', path: 'loginurl', editor: text() },
+  { label: '首页地址', path: 'homeurl', when: not(on('hidehomepage')) },
+  { label: '登录路由地址', path: 'loginurl' },
 ]
 
 const note =

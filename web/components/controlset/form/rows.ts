@@ -1,13 +1,4 @@
-import {
-  heading,
-  buttons,
-  buttonsOf,
-  colour,
-  list,
-  number,
-  onOff,
-  text,
-} from '@/components/designer/panel/rows'
+import { heading, buttons, buttonsOf, colour, list, number, onOff } from '@/components/designer/panel/rows'
 import type { PanelRow, Target } from '@/components/designer/panel/rows'
 import { is, not, on } from '@/components/designer/panel/conditions'
 import type { Panel } from '@/components/designer/panel/panel'
@@ -23,7 +14,6 @@ function setBgColor(form: Target, panel: Panel): void {
 const spacing = (label: string, path: string, usual: () => string): PanelRow => ({
   label,
   path,
-  editor: text(),
   get placeholder() {
     return getPhrase('默认', usual())
   },
@@ -37,10 +27,10 @@ const hasOwnPlace = is('pointpos', 'def')
 
 /** The settings of a whole form. */
 export const formRows: readonly PanelRow[] = [
-  { label: '标题', path: 'title', editor: text() },
+  { label: '标题', path: 'title' },
   { label: '标签位置', path: 'labelPosition', editor: labelPositions },
   { label: '移动端标签位置', path: 'labelPosition1', editor: labelPositions },
-  { label: '标签宽度', path: 'labelWidth', editor: text() },
+  { label: '标签宽度', path: 'labelWidth' },
   { label: '标签提示显示颜色', path: 'memocolor', editor: colour() },
   { label: '标签提示显示风格', path: 'memostyle', editor: buttons(['dark', '暗色'], ['light', '白色']) },
   { label: 'PC端组件尺寸', path: 'uiSize', editor: controlSizes },
@@ -48,7 +38,6 @@ export const formRows: readonly PanelRow[] = [
   {
     label: '窗体样式名称(clsss名称)',
     path: 'cssname',
-    editor: text(),
     note:
       '作为当前窗体总的class名称，用于限定窗体样式的作用范围，窗体样式中定义的css样式都要以该名称作为前缀，' +
       '否则会影响所有窗体的样式',
@@ -70,10 +59,10 @@ export const formRows: readonly PanelRow[] = [
       '详见开发文档“全局表单样式修改”章节',
     afterEdit: setBgColor,
   },
-  { label: '水印字体大小', path: 'water.fontsize', editor: text(), when: hasWater },
+  { label: '水印字体大小', path: 'water.fontsize', when: hasWater },
   { label: '水印宽度', path: 'water.width', editor: number(), when: hasWater },
   { label: '水印高度', path: 'water.height', editor: number(), when: hasWater },
-  { label: '水印文字', path: 'water.text', editor: text(), when: hasWater },
+  { label: '水印文字', path: 'water.text', when: hasWater },
   { label: '暂停使用', path: 'stopuse', editor: onOff() },
   { label: '登陆验证', path: 'checklogin', editor: onOff() },
   spacing('窗体外边距', 'margin', () => window.globalinfo.formstyle.margin),
@@ -82,7 +71,7 @@ export const formRows: readonly PanelRow[] = [
   spacing('窗体内边距-移动', 'padding1', () => window.globalinfo.formstyle_mobile.padding),
   { label: '窗体背景色', path: 'bgcolor', editor: colour() },
   { label: '窗体前景色', path: 'forebgcolor', editor: colour() },
-  { label: '文本框标题字体大小', path: 'lablefontsize', editor: text() },
+  { label: '文本框标题字体大小', path: 'lablefontsize' },
   { label: '只读文本框标题颜色', path: 'labelcolor_readonly', editor: colour(), note: '默认 #757575' },
   { label: '可编辑文本框标题颜色', path: 'labelcolor', editor: colour(), note: '默认 #1d1f1f' },
   { label: '必填文本框标题颜色', path: 'labelcolor_notnull', editor: colour(), note: '默认 #1d1f1f' },
@@ -105,9 +94,9 @@ export const formRows: readonly PanelRow[] = [
     note: '图标填写图片根目录相对地址。只保存，此处的页面不显示',
     editor: list({
       inputs: [
-        { path: 'code', editor: text(), placeholder: '编号' },
-        { path: 'name', editor: text(), placeholder: '名称' },
-        { path: 'icon', editor: text(), placeholder: '图标' },
+        { path: 'code', placeholder: '编号' },
+        { path: 'name', placeholder: '名称' },
+        { path: 'icon', placeholder: '图标' },
       ],
       add: { text: '添加项目', entry: () => ({ code: '', name: '', icon: '' }) },
     }),
@@ -118,8 +107,8 @@ export const formRows: readonly PanelRow[] = [
     path: 'pointpos',
     editor: buttons(['lt', '左上'], ['lb', '左下'], ['rt', '右上'], ['rb', '右下'], ['def', '自定义']),
   },
-  { label: '右边距', path: 'pointright', editor: text(), when: hasOwnPlace },
-  { label: '左边距', path: 'pointleft', editor: text(), when: hasOwnPlace },
-  { label: '上边距', path: 'pointtop', editor: text(), when: hasOwnPlace },
-  { label: '下边距', path: 'pointbottom', editor: text(), when: hasOwnPlace },
+  { label: '右边距', path: 'pointright', when: hasOwnPlace },
+  { label: '左边距', path: 'pointleft', when: hasOwnPlace },
+  { label: '上边距', path: 'pointtop', when: hasOwnPlace },
+  { label: '下边距', path: 'pointbottom', when: hasOwnPlace },
 ]

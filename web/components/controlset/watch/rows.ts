@@ -1,11 +1,11 @@
-import { onOff, text, list, type PanelRow, type Target } from '@/components/designer/panel/rows'
+import { onOff, list, type PanelRow, type Target } from '@/components/designer/panel/rows'
 import type { Panel } from '@/components/designer/panel/panel'
 import { tellScriptFault } from '@/components/designer/panel/script-fault'
 import { textOf } from '@/lib/format/text'
 import WatchCode from './WatchCode.vue'
 
 const settings: readonly PanelRow[] = [
-  { label: '*监听属性名:', path: 'field', editor: text(), placeholder: '参数' },
+  { label: '*监听属性名:', path: 'field', placeholder: '参数' },
   { label: '深度监听:', path: 'deep', editor: onOff() },
 ]
 

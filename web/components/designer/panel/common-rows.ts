@@ -8,7 +8,6 @@ import {
   partOfList,
   readOnly,
   select,
-  text,
   type Choice,
   type Editor,
   type EventRow,
@@ -18,12 +17,12 @@ import { unstoredInput } from './unstored-warnings'
 
 /** Rows that several types share, and the values that their editors offer. */
 
-export const nameRow: PanelRow = { label: '名称', path: 'name', editor: text() }
+export const nameRow: PanelRow = { label: '名称', path: 'name' }
 
 /** For types that keep the name which the drop gave them. */
 export const fixedName: PanelRow = { ...nameRow, editor: readOnly() }
 
-export const titleRow: PanelRow = { label: '标题', path: 'title', editor: text() }
+export const titleRow: PanelRow = { label: '标题', path: 'title' }
 
 /** A control that says nothing of it is shown. */
 export const shownRow: PanelRow = { label: '是否显示', path: 'visible', editor: onByDefault() }
@@ -53,21 +52,21 @@ export const position: PanelRow = {
 }
 
 export const distances: readonly PanelRow[] = [
-  { label: '上边距', path: 'top', editor: text() },
-  { label: '左边距', path: 'left', editor: text() },
-  { label: '右边距', path: 'right', editor: text() },
+  { label: '上边距', path: 'top' },
+  { label: '左边距', path: 'left' },
+  { label: '右边距', path: 'right' },
 ]
 
 /** Outer and inner space, as buttons and inputs name them. */
 export const spacing: readonly PanelRow[] = [
-  { label: '外边距(Margin)', path: 'margin', editor: text(), placeholder: '2px 5px 2px 5px' },
-  { label: '内边距(padding)', path: 'padding', editor: text(), placeholder: '2px 5px 2px 5px' },
+  { label: '外边距(Margin)', path: 'margin', placeholder: '2px 5px 2px 5px' },
+  { label: '内边距(padding)', path: 'padding', placeholder: '2px 5px 2px 5px' },
 ]
 
 /** The same, as blocks and menus name them. */
 export const plainSpacing: readonly PanelRow[] = [
-  { label: '外边距', path: 'margin', editor: text() },
-  { label: '内边距', path: 'padding', editor: text() },
+  { label: '外边距', path: 'margin' },
+  { label: '内边距', path: 'padding' },
 ]
 
 /** The sizes of buttons and inputs. */

@@ -114,7 +114,7 @@ test.each([
   ['a', 'a'],
 ])('of two tabs, a and ab, the chosen %s is %s when the second gets another name', async (value, then) => {
   const target = reactive<Target>({ value, options: { value: [{ name: 'a' }, { name: 'ab' }] } })
-  open(target, list({ inputs: [{ path: 'name', editor: text(), heldAt: 'value' }] }))
+  open(target, list({ inputs: [{ path: 'name', heldAt: 'value' }] }))
   const input = document.querySelectorAll('input')[1] as HTMLInputElement
   for (const name of ['a', 'ac']) {
     input.value = name
@@ -162,7 +162,7 @@ test('a copy changes nothing before it is kept', async () => {
   const { panel, touch } = open({}, text())
   const entry = { name: '' }
   const keep = vi.fn()
-  panel.openEntry({ title: '列', entry, isCopy: true, rows: [{ path: 'name', editor: text() }], keep })
+  panel.openEntry({ title: '列', entry, isCopy: true, rows: [{ path: 'name' }], keep })
   await nextTick()
   const input = document.querySelector('.el-dialog input') as HTMLInputElement
   input.value = 'a'

@@ -14,7 +14,8 @@ export interface PanelRow {
   label?: string
   /** 'name', 'header.visible', 'titles.0'. An edit creates the records on its way. */
   path?: string
-  editor: Editor
+  /** Most are typed into a single line, and say nothing here. */
+  editor?: Editor
   when?: RowCondition
   placeholder?: string
   /** A short text above the editor. */
@@ -143,6 +144,7 @@ export interface ListEditor {
 export type RowCondition = (target: Target, panel: Panel) => boolean
 
 export const text = (): Editor => ({ kind: 'text' })
+export const editorOf = ({ editor = text() }: PanelRow): Editor => editor
 export const readOnly = (): Editor => ({ kind: 'text', isReadOnly: true })
 export const area = (lines = 2): Editor => ({ kind: 'text', lines })
 export const codeArea = (lines = 3): Editor => ({ kind: 'text', lines, isCode: true })

@@ -13,7 +13,6 @@ import {
   list,
   numeric,
   select,
-  text,
   type ListEditor,
   type PanelRow,
 } from '@/components/designer/panel/rows'
@@ -22,7 +21,7 @@ import type { EtlPage } from './page'
 
 const parameters = (name: string, value: PanelRow): ListEditor => ({
   fixed: true,
-  inputs: [{ path: 'paraname', editor: text(), placeholder: name }, value],
+  inputs: [{ path: 'paraname', placeholder: name }, value],
   add: { text: '添加', entry: () => ({ paraname: '', paravalue: '' }) },
 })
 
@@ -47,7 +46,7 @@ const connection = (page: EtlPage, mayWrite = false): PanelRow => ({
 })
 
 const webApi = (page: EtlPage): PanelRow[] => [
-  { label: '*API地址', path: 'apiurl', editor: text() },
+  { label: '*API地址', path: 'apiurl' },
   { label: '*请求方式', path: 'method', editor: buttons(['post', 'POST'], ['get', 'GET']) },
   {
     label: '*提交方式',
@@ -83,7 +82,6 @@ const webApi = (page: EtlPage): PanelRow[] => [
     label: '*数组JSON路径',
     path: 'jsonpath',
     note: '如 {student:{name:"张三",cores:[{subject:"语文",score:90}]}}\n获取cores数组可写为: student.cores',
-    editor: text(),
     when: is('apidatatype', 'object'),
   },
   fields('字段列表', page),
@@ -91,8 +89,8 @@ const webApi = (page: EtlPage): PanelRow[] => [
 
 const fileSource = (page: EtlPage): PanelRow[] => [
   { label: '检索条件', editor: heading(), when: is('sourcetype', 'source') },
-  { label: '分类编号', path: 'fclasscode', editor: text(), when: is('sourcetype', 'source') },
-  { label: '文件名', path: 'fexcelname', editor: text(), when: is('sourcetype', 'source') },
+  { label: '分类编号', path: 'fclasscode', when: is('sourcetype', 'source') },
+  { label: '文件名', path: 'fexcelname', when: is('sourcetype', 'source') },
   { label: '获取文件方式', path: 'freadtype', editor: buttons(['all', '全部'], ['unread', '只取未处理']) },
   { label: 'Excel读取配置', editor: heading() },
   { label: '起始行', path: 'startrow', note: '首行为字段名称', editor: numeric() },
@@ -101,8 +99,8 @@ const fileSource = (page: EtlPage): PanelRow[] => [
 ]
 
 const fileTarget = (page: EtlPage): PanelRow[] => [
-  { label: '文件名', path: 'filename', editor: text() },
-  { label: 'sheet页标题', path: 'sheetname', editor: text() },
+  { label: '文件名', path: 'filename' },
+  { label: 'sheet页标题', path: 'sheetname' },
   fields('字段设置', page),
 ]
 
@@ -123,13 +121,13 @@ const settings: Partial<Record<string, (page: EtlPage) => readonly PanelRow[]>> 
   webapiin: webApi,
   tablein: (page) => [
     connection(page),
-    { label: '表/视图名称', path: 'tablename', editor: text() },
+    { label: '表/视图名称', path: 'tablename' },
     { label: '过滤条件', path: 'where', note: parameterNote, editor: area(3) },
     fields('字段集合', page),
   ],
   tableout: (page) => [
     connection(page, true),
-    { label: '表名', path: 'tablename', editor: text() },
+    { label: '表名', path: 'tablename' },
     {
       label: '添加方式',
       path: 'addtype',
@@ -144,12 +142,12 @@ const settings: Partial<Record<string, (page: EtlPage) => readonly PanelRow[]>> 
   ],
   prod: (page) => [
     connection(page, true),
-    { label: '存储过程名称', path: 'prodname', editor: text() },
-    { label: '结果集游标名称(Oracle)', path: 'curname', editor: text() },
+    { label: '存储过程名称', path: 'prodname' },
+    { label: '结果集游标名称(Oracle)', path: 'curname' },
     {
       label: '参数信息',
       path: 'paramlist',
-      editor: list(parameters('参数名称', { path: 'paravalue', editor: text(), placeholder: '参数值' })),
+      editor: list(parameters('参数名称', { path: 'paravalue', placeholder: '参数值' })),
     },
     fields('字段列表', page),
   ],
@@ -176,7 +174,6 @@ export function nodeRows(meta: EtlMeta, page: EtlPage): PanelRow[] {
     {
       label: '*别名',
       path: 'alias',
-      editor: text(),
       afterTyping: () => page.prodata.nodeList.forEach((node) => followAliases(page.prodata, node)),
     },
     ...(settings[meta.name]?.(page) ?? []),

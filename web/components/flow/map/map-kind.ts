@@ -22,7 +22,6 @@ import {
   onOff,
   own,
   select,
-  text,
   type OwnProps,
   type PanelRow,
   type Target,
@@ -83,7 +82,7 @@ function openScript(target: Target, panel: Panel): void {
 }
 
 const nodeRows: PanelRow[] = [
-  { label: '单据名称', path: 'title', editor: text() },
+  { label: '单据名称', path: 'title' },
   { label: '数据模型', path: 'data.voucherno', editor: own(modelField) },
   {
     label: '字段集合',
@@ -111,7 +110,6 @@ const nodeRows: PanelRow[] = [
   {
     label: '自定义地址参数',
     path: 'urlpara',
-    editor: text(),
     note: '联查窗口打开时额外传递的地址参数，如 blink=1&mypara=a，平台默认参数 fromflow=1',
   },
   { label: '自定义联查', path: 'data.defscript', editor: onOff() },
@@ -132,7 +130,6 @@ const nodeRows: PanelRow[] = [
   {
     label: '对应菜单编号',
     path: 'data.menucode',
-    editor: text(),
     note: '按照菜单权限控制能否查看数据,可为空',
     when: on('data.bauth'),
   },
@@ -192,7 +189,7 @@ export const mapKind: FlowKind<MapMeta> = {
   detail: ({ data, name = '' }) => data?.voucherno || name,
   nodeRows: () => nodeRows,
   linkRows: (start, end) => [
-    { label: '线条描述', path: 'title', editor: text() },
+    { label: '线条描述', path: 'title' },
     {
       label: '关联条件',
       path: 'condition',

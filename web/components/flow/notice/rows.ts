@@ -5,7 +5,6 @@ import {
   buttons,
   heading,
   list,
-  text,
   type ListEditor,
   type PanelRow,
   type Target,
@@ -42,8 +41,8 @@ const positionName = ({ cposname, cposcode }: Target) => `${textOf(cposname)}(${
 /** The settings of a notice, in the drawer of both designers. */
 export function noticeRows(conditioned: Conditioned, page: ProcessPage): PanelRow[] {
   return [
-    { label: '消息标题', path: 'titletmp', editor: text() },
-    { label: '消息内容', path: 'msgtmp', editor: text() },
+    { label: '消息标题', path: 'titletmp' },
+    { label: '消息内容', path: 'msgtmp' },
     { label: '通知人', editor: heading() },
     { label: '通知人', path: 'pertype', editor: buttons(['1', '人员'], ['2', '职位'], ['3', '指定条件']) },
     {

@@ -37,7 +37,7 @@ test('offers a parameter the fields that fit its type, and drops one only when t
   const offered = () => {
     const { editor } = rows.get('field') as PanelRow
     const choices =
-      editor.kind === 'select' && typeof editor.choices === 'function' ? editor.choices(param, panel) : []
+      editor?.kind === 'select' && typeof editor.choices === 'function' ? editor.choices(param, panel) : []
     return (choices as Choice[]).map(([name]) => name)
   }
   const change = (path: 'paratype' | 'tabtext', value: string) => {

@@ -12,7 +12,6 @@ import {
   list,
   own,
   select,
-  text,
   type Choice,
   type ListEditor,
   type OwnProps,
@@ -116,7 +115,7 @@ export function createRuleKind(): FlowKind<RuleMeta> {
   const parameters: ListEditor = {
     ...removable,
     inputs: [
-      { path: 'paraname', editor: text(), placeholder: '参数名称', heldAt: linesAbout },
+      { path: 'paraname', placeholder: '参数名称', heldAt: linesAbout },
       {
         path: 'paratype',
         editor: select([
@@ -156,7 +155,7 @@ export function createRuleKind(): FlowKind<RuleMeta> {
         placeholder: '字段',
         when: (entry) => entry.paratype === 'head' || isSummed(parameterOf(entry)),
       },
-      { path: 'paravalue', editor: text(), placeholder: '参数值', when: (entry) => !entry.paratype },
+      { path: 'paravalue', placeholder: '参数值', when: (entry) => !entry.paratype },
       { path: 'paravalue', editor: own(formula), when: is('paratype', 'expression') },
     ],
     add: {
@@ -182,7 +181,7 @@ export function createRuleKind(): FlowKind<RuleMeta> {
         bracket('left', '('),
         parameter,
         compare,
-        { path: 'value', editor: text() },
+        { path: 'value' },
         bracket('right', ')'),
       ],
       add: {
@@ -195,8 +194,8 @@ export function createRuleKind(): FlowKind<RuleMeta> {
       inputs: [
         parameter,
         compare,
-        { path: 'value', editor: text(), placeholder: '值' },
-        { path: 'errmsg', editor: text(), placeholder: '错误信息' },
+        { path: 'value', placeholder: '值' },
+        { path: 'errmsg', placeholder: '错误信息' },
       ],
       add: { text: '添加结论', entry: () => ({ field: '', compare: '=', value: '', errmsg: '' }) },
     }
@@ -273,11 +272,8 @@ export function createRuleKind(): FlowKind<RuleMeta> {
     })),
     heading: ({ name = '' }) => name,
     detail: ({ title = '' }) => title,
-    nodeRows: (meta) => [
-      { label: '单据名称', path: 'title', editor: text() },
-      ...(settings[meta.prop]?.(meta) ?? []),
-    ],
-    linkRows: () => [{ label: '线条描述', path: 'title', editor: text() }],
+    nodeRows: (meta) => [{ label: '单据名称', path: 'title' }, ...(settings[meta.prop]?.(meta) ?? [])],
+    linkRows: () => [{ label: '线条描述', path: 'title' }],
     loaded: ({ cvoucherno }) => void takeFlowModel(textOf(cvoucherno)),
   }
 }

@@ -1,11 +1,11 @@
 import { all, off, on, onlyWhen } from '@/components/designer/panel/conditions'
-import { dataSet, heading, list, onOff, text, type PanelRow } from '@/components/designer/panel/rows'
+import { dataSet, heading, list, onOff, type PanelRow } from '@/components/designer/panel/rows'
 
 /** Where the choices of an input come from. */
 
 const columns: readonly PanelRow[] = [
-  { label: 'Label字段:', path: 'options.labelname', editor: text() },
-  { label: 'Value字段:', path: 'options.valuename', editor: text() },
+  { label: 'Label字段:', path: 'options.labelname' },
+  { label: 'Value字段:', path: 'options.valuename' },
 ]
 
 /** The data set that choices come from, and its columns. */
@@ -28,8 +28,8 @@ const ownChoices: PanelRow = {
   editor: list({
     head: {},
     inputs: [
-      { path: 'value', editor: text(), placeholder: '值', heldAt: 'options.defaultValue' },
-      { path: 'label', editor: text(), placeholder: '名称' },
+      { path: 'value', placeholder: '值', heldAt: 'options.defaultValue' },
+      { path: 'label', placeholder: '名称' },
     ],
     add: { text: '添加项目', entry: () => ({ label: '', value: '' }) },
   }),
@@ -44,10 +44,7 @@ export const formChoices = (...ofRemote: PanelRow[]): readonly PanelRow[] => [
     editor: onOff(),
     when: off('options.bremote'),
   },
-  ...onlyWhen(isOfRow, [
-    { label: '数据源字段:', path: 'options.datasourcefield', editor: text() },
-    ...columns,
-  ]),
+  ...onlyWhen(isOfRow, [{ label: '数据源字段:', path: 'options.datasourcefield' }, ...columns]),
   { label: '选择项目', editor: heading() },
   ownChoices,
   ...onlyWhen(isRemote, formSource),

@@ -18,7 +18,6 @@ import {
   number,
   onOff,
   select,
-  text,
   type Choice,
   type EventRow,
   type PanelRow,
@@ -70,17 +69,12 @@ export const formField: PanelRow = {
 }
 
 /** The same on portal pages and big screens. */
-export const pageField: PanelRow = {
-  label: '绑定字段名',
-  path: 'field',
-  editor: text(),
-  placeholder: '主数据集字段名',
-}
+export const pageField: PanelRow = { label: '绑定字段名', path: 'field', placeholder: '主数据集字段名' }
 
 export const titleSize: PanelRow = { label: '标题字体大小', path: 'options.labelfontsize', editor: number() }
 
-export const width: PanelRow = { label: '宽度', path: 'options.width', editor: text() }
-export const placeholder: PanelRow = { label: '占位字符', path: 'options.placeholder', editor: text() }
+export const width: PanelRow = { label: '宽度', path: 'options.width' }
+export const placeholder: PanelRow = { label: '占位字符', path: 'options.placeholder' }
 
 export const disabledSwitch: PanelRow = { label: '不可用', path: 'options.disabled', editor: onOff() }
 const readOnlySwitch: PanelRow = { label: '只读', path: 'options.breadonly', editor: onOff() }
@@ -137,7 +131,6 @@ export const inputGroups: Record<DesignerName, InputGroups> = {
       {
         label: '标签宽度',
         path: 'labelwidth',
-        editor: text(),
         placeholder: '如100px',
         note: '不填写则继承Form窗体统一宽度设定',
       },
@@ -201,8 +194,8 @@ export const partEvent: EventRow = {
 
 /** What stands before and after the text in the box. */
 export const affixes: readonly PanelRow[] = [
-  { label: '前置内容/图标', path: 'prechar', editor: text() },
+  { label: '前置内容/图标', path: 'prechar' },
   { label: '前置显示方式', path: 'predisplay', editor: affixKinds },
-  { label: '后置内容/图标', path: 'endchar', editor: text() },
+  { label: '后置内容/图标', path: 'endchar' },
   { label: '后置显示方式', path: 'enddisplay', editor: affixKinds },
 ]

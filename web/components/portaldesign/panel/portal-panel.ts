@@ -4,9 +4,9 @@ import type { PanelKind } from '@/components/controlset/panel-kind'
 import { eventsAt, namedSizes, rowsAt, shownRow } from '@/components/designer/panel/common-rows'
 import { not, on } from '@/components/designer/panel/conditions'
 import { refreshRows } from '@/components/designer/panel/refresh-rows'
-import { buttons, text, type EventRow, type PanelRow } from '@/components/designer/panel/rows'
+import { buttons, type EventRow, type PanelRow } from '@/components/designer/panel/rows'
 
-const commonRows: readonly PanelRow[] = [{ label: 'css名称', path: 'usercssname', editor: text() }, shownRow]
+const commonRows: readonly PanelRow[] = [{ label: 'css名称', path: 'usercssname' }, shownRow]
 
 const refreshes = (type: string) => type.startsWith('data') || type.startsWith('chart') || type === 'table'
 

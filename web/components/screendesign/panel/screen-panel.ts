@@ -10,7 +10,7 @@ import {
 } from '@/components/designer/panel/common-rows'
 import { chooseScreenPicture } from '@/components/designer/panel/pictures'
 import { refreshRows } from '@/components/designer/panel/refresh-rows'
-import { buttons, colour, readOnly, text, type PanelRow } from '@/components/designer/panel/rows'
+import { buttons, colour, readOnly, type PanelRow } from '@/components/designer/panel/rows'
 
 /** The settings of a whole screen. */
 const settingsRows: readonly PanelRow[] = [
@@ -20,17 +20,11 @@ const settingsRows: readonly PanelRow[] = [
   { label: '文本框标题颜色', path: 'labelcolor', editor: colour() },
   { label: '文本框字体颜色', path: 'inputcolor', editor: colour() },
   { label: '背景色', path: 'bgcolor', editor: colour() },
-  {
-    label: '背景图片',
-    path: 'bgimg',
-    editor: text(),
-    note: 'assets\\img\\ 目录下图片名称',
-    beside: chooseScreenPicture,
-  },
+  { label: '背景图片', path: 'bgimg', note: 'assets\\img\\ 目录下图片名称', beside: chooseScreenPicture },
 ]
 
 /** Every widget has the name that its drop gave it. */
-const nameRows: readonly PanelRow[] = [fixedName, { label: 'css名称', path: 'usercssname', editor: text() }]
+const nameRows: readonly PanelRow[] = [fixedName, { label: 'css名称', path: 'usercssname' }]
 const partCode: PanelRow = { label: '组件编号', path: 'formid', editor: readOnly() }
 
 /** Ornaments have these rows after their own. */

@@ -1,5 +1,5 @@
 import { off, on, onlyWhen } from '../conditions'
-import { buttons, colour, number, onOff, text } from '../rows'
+import { buttons, colour, number, onOff } from '../rows'
 import {
   axisLineColour,
   axisLineWidth,
@@ -22,10 +22,10 @@ const isManual = off('options.series.auto')
 
 /** For series that the chart makes of the values of a field. */
 const automaticRows: readonly ChartRow[] = [
-  { label: '序列字段名', path: 'options.series.seriesfield', editor: text() },
-  { label: '序列值字段', path: 'options.series.valuefield', editor: text() },
+  { label: '序列字段名', path: 'options.series.seriesfield' },
+  { label: '序列值字段', path: 'options.series.valuefield' },
   { label: '小数位数', path: 'options.series.digital', editor: number() },
-  { label: 'Y轴名称', path: 'options.series.ytitle', editor: text() },
+  { label: 'Y轴名称', path: 'options.series.ytitle' },
   ...onPages({
     label: '图形类型',
     path: 'options.series.chartshap',
@@ -55,12 +55,7 @@ export const barRows: readonly ChartRow[] = [
   axisLineWidth,
   axisTextAngle,
   { label: '显示标签', path: 'options.series.label.show', editor: onOff() },
-  ...onScreens({
-    label: '相邻条形间隙',
-    path: 'options.barCategoryGap',
-    editor: text(),
-    note: '数字，无间隙填写0',
-  }),
+  ...onScreens({ label: '相邻条形间隙', path: 'options.barCategoryGap', note: '数字，无间隙填写0' }),
   {
     label: '标签位置',
     path: 'options.series.label.position',

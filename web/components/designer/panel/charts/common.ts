@@ -1,5 +1,5 @@
 import { is, not, on } from '../conditions'
-import { buttons, colour, dataSet, number, onOff, own, text, type Choice, type PanelRow } from '../rows'
+import { buttons, colour, dataSet, number, onOff, own, type Choice, type PanelRow } from '../rows'
 import { fixedName } from '../common-rows'
 import TreeDataExample from './TreeDataExample.vue'
 
@@ -26,8 +26,8 @@ const hasTitle = on('options.title.show')
 
 const titleRows: readonly PanelRow[] = [
   { label: '显示标题', path: 'options.title.show', editor: onOff() },
-  { label: '标题', path: 'options.title.text', editor: text(), when: hasTitle },
-  { label: '副标题', path: 'options.title.subtext', editor: text(), when: hasTitle },
+  { label: '标题', path: 'options.title.text', when: hasTitle },
+  { label: '副标题', path: 'options.title.subtext', when: hasTitle },
   {
     label: '标题位置',
     path: 'options.title.left',
@@ -56,12 +56,11 @@ export const chartRows: readonly ChartRow[] = [
   {
     label: '横坐标字段',
     path: 'options.xfield',
-    editor: text(),
     when: not(is('type', 'chart-gauge', 'chart-scatter', 'chart-sunburst', 'chart-tree')),
   },
 ]
 
-export const valueField: PanelRow = { label: '值字段', path: 'options.yfield', editor: text() }
+export const valueField: PanelRow = { label: '值字段', path: 'options.yfield' }
 
 const hasLegend = on('options.legend.show')
 
@@ -128,12 +127,11 @@ export const raisedLabelFont: readonly PanelRow[] = [
 export const colourList = (label: string): PanelRow => ({
   label,
   path: 'options.color',
-  editor: text(),
   note: '填写颜色值，多个用逗号分开,比如: #cccccc,#f1f1f1,#e2f1f1',
 })
 
 /** Of the axis below the chart. */
-export const axisTitle: PanelRow = { label: 'X轴名称', path: 'options.xtitle', editor: text() }
+export const axisTitle: PanelRow = { label: 'X轴名称', path: 'options.xtitle' }
 export const axisLineColour: PanelRow = {
   label: 'X轴线颜色',
   path: 'options.axislinecolor',

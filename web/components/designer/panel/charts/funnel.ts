@@ -1,4 +1,4 @@
-import { buttons, number, text } from '../rows'
+import { buttons, number } from '../rows'
 import {
   colourList,
   hasLabels,
@@ -19,14 +19,14 @@ export const funnelRows: readonly ChartRow[] = [
   valueField,
   { label: '图形左边距', path: 'options.series.left', editor: number() },
   { label: '图形上边距', path: 'options.series.top', editor: number() },
-  { label: '图形宽度', path: 'options.series.width', editor: text() },
+  { label: '图形宽度', path: 'options.series.width' },
   legendShown,
   ...legendPlace,
   ...onScreens(...legendFont()),
   { label: '层级间距', path: 'options.series.gap', editor: number() },
   labelShown,
   labelPlace(),
-  { label: '显示格式', path: 'options.series.label.formatter', editor: text(), when: hasLabels },
+  { label: '显示格式', path: 'options.series.label.formatter', when: hasLabels },
   {
     label: '排序方式',
     path: 'options.series.sort',

@@ -1,25 +1,20 @@
-import { colour, list, number, onByDefault, text } from '../rows'
+import { colour, list, number, onByDefault } from '../rows'
 import { onScreens, valueField, type ChartRow } from './common'
 
 export const gaugeRows: readonly ChartRow[] = [
-  { label: '指标名称', path: 'options.seriesname', editor: text() },
+  { label: '指标名称', path: 'options.seriesname' },
   valueField,
-  { label: '值显示格式', path: 'options.formater', editor: text(), placeholder: '例如{value}%' },
-  {
-    label: '鼠标悬浮显示格式',
-    path: 'options.mouseformater',
-    editor: text(),
-    placeholder: '默认{b} : {c}',
-  },
+  { label: '值显示格式', path: 'options.formater', placeholder: '例如{value}%' },
+  { label: '鼠标悬浮显示格式', path: 'options.mouseformater', placeholder: '默认{b} : {c}' },
   { label: '起始角度', path: 'options.startangle', editor: number() },
   { label: '终止角度', path: 'options.endangle', editor: number() },
   { label: '最小值', path: 'options.min', editor: number() },
   { label: '最大值', path: 'options.max', editor: number() },
-  { label: '最小值字段', path: 'options.minfield', editor: text() },
-  { label: '最大值字段', path: 'options.maxfield', editor: text() },
+  { label: '最小值字段', path: 'options.minfield' },
+  { label: '最大值字段', path: 'options.maxfield' },
   ...onScreens(
     { label: '显示详情', path: 'options.detailshow', editor: onByDefault() },
-    { label: '详情字体大小', path: 'options.detailfontsize', editor: text() },
+    { label: '详情字体大小', path: 'options.detailfontsize' },
   ),
   { label: '圆环厚度', path: 'options.circlewidth', editor: number() },
   {

@@ -1,4 +1,3 @@
-import { text } from '../rows'
 import {
   colourList,
   labelPlace,
@@ -17,14 +16,9 @@ import {
 
 export const pieRows: readonly ChartRow[] = [
   valueField,
-  {
-    label: '显示格式',
-    path: 'options.series.label.formatter',
-    editor: text(),
-    placeholder: '如 {b}:{c}  {d}%',
-  },
-  { label: '内弧半径(0%-100%)', path: 'options.radius.min', editor: text() },
-  { label: '外弧半径(0%-100%)', path: 'options.radius.max', editor: text() },
+  { label: '显示格式', path: 'options.series.label.formatter', placeholder: '如 {b}:{c}  {d}%' },
+  { label: '内弧半径(0%-100%)', path: 'options.radius.min' },
+  { label: '外弧半径(0%-100%)', path: 'options.radius.max' },
   legendShown,
   legendLayout,
   ...legendPlace,

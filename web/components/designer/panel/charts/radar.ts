@@ -1,4 +1,4 @@
-import { buttons, colour, list, number, text, type PanelRow } from '../rows'
+import { buttons, colour, list, number, type PanelRow } from '../rows'
 
 export const radarRows: readonly PanelRow[] = [
   {
@@ -7,9 +7,9 @@ export const radarRows: readonly PanelRow[] = [
     editor: list({
       stacked: true,
       inputs: [
-        { path: 'title', editor: text(), placeholder: '标题' },
+        { path: 'title', placeholder: '标题' },
         { label: '序列颜色', path: 'color', editor: colour() },
-        { path: 'field', editor: text(), placeholder: '值字段名' },
+        { path: 'field', placeholder: '值字段名' },
         { path: 'max', editor: number(), placeholder: '最大值' },
       ],
       add: { text: '添加序列', entry: () => ({ title: '', field: '', max: 0 }) },

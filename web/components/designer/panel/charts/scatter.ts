@@ -1,4 +1,4 @@
-import { colour, list, onOff, text, type PanelRow } from '../rows'
+import { colour, list, onOff, type PanelRow } from '../rows'
 import {
   axisLineColour,
   axisLineWidth,
@@ -21,26 +21,24 @@ const boundRows = (axis: 'X' | 'Y'): PanelRow[] => [
   {
     label: `${axis}轴最大值`,
     path: `options.${axis.toLowerCase()}max`,
-    editor: text(),
     placeholder: 'value.max*1.1',
     note: 'value.max最大值，系统默认 value.max*1.1',
   },
   {
     label: `${axis}轴最小值`,
     path: `options.${axis.toLowerCase()}min`,
-    editor: text(),
     placeholder: 'value.min*1',
     note: 'value.min最小值，系统默认 value.min*1',
   },
 ]
 
 const fieldRows: readonly PanelRow[] = [
-  { label: '维度(图例)字段', path: 'options.classfield', editor: text() },
-  { label: '*X轴字段', path: 'options.xfield', editor: text() },
-  { label: '*Y轴字段', path: 'options.yfield', editor: text() },
-  { label: '其他字段(多字段逗号隔开)', path: 'options.otherfield', editor: text() },
-  { label: '气泡大小字段(从上面字段内选择)', path: 'options.sizefield', editor: text() },
-  { label: '气泡显示字段(从上面字段内选择)', path: 'options.displayfield', editor: text() },
+  { label: '维度(图例)字段', path: 'options.classfield' },
+  { label: '*X轴字段', path: 'options.xfield' },
+  { label: '*Y轴字段', path: 'options.yfield' },
+  { label: '其他字段(多字段逗号隔开)', path: 'options.otherfield' },
+  { label: '气泡大小字段(从上面字段内选择)', path: 'options.sizefield' },
+  { label: '气泡显示字段(从上面字段内选择)', path: 'options.displayfield' },
 ]
 
 export const scatterRows: readonly PanelRow[] = [
@@ -48,7 +46,7 @@ export const scatterRows: readonly PanelRow[] = [
   ...boundRows('X'),
   axisLineColour,
   { label: 'X轴字体颜色', path: 'options.axiscolor', editor: colour() },
-  { label: 'Y轴名称', path: 'options.ytitle', editor: text() },
+  { label: 'Y轴名称', path: 'options.ytitle' },
   ...boundRows('Y'),
   { label: 'Y轴线颜色', path: 'options.yaxislinecolor', editor: colour() },
   { label: 'Y轴字体颜色', path: 'options.yaxiscolor', editor: colour() },

@@ -9,7 +9,6 @@ import {
   list,
   number,
   onOff,
-  text,
   type Editor,
   type PanelRow,
   type Target,
@@ -42,7 +41,7 @@ export const marksAndFigures = (group = ''): PanelRow[] => {
 }
 
 const axisRows: readonly PanelRow[] = [
-  { label: '名称', path: 'name', editor: text() },
+  { label: '名称', path: 'name' },
   { label: '最大值', path: 'max', editor: number() },
   { label: '最小值', path: 'min', editor: number() },
   { label: '显示位置', path: 'position', editor: buttons('left', 'right') },
@@ -52,8 +51,8 @@ const axisRows: readonly PanelRow[] = [
 const isArea = is('charttype', 'area')
 
 const seriesRows = (chart: Target): readonly ChartRow[] => [
-  { label: '名称', path: 'title', editor: text() },
-  { label: '字段名', path: 'field', editor: text() },
+  { label: '名称', path: 'title' },
+  { label: '字段名', path: 'field' },
   { label: '小数位数', path: 'digital', editor: number() },
   {
     label: '图形类型',

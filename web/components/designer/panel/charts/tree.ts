@@ -1,4 +1,4 @@
-import { buttons, colour, number, text, type Choice, type PanelRow } from '../rows'
+import { buttons, colour, number, type Choice, type PanelRow } from '../rows'
 
 const sides: readonly Choice[] = [
   ['top', '上'],
@@ -41,10 +41,10 @@ export const treeRows: readonly PanelRow[] = [
   },
   { label: '圆点大小', path: 'options.series.symbolSize', editor: number() },
   { label: '默认显示深度', path: 'options.series.initialTreeDepth', editor: number() },
-  { label: '上边距', path: 'options.series.top', editor: text() },
-  { label: '下边距', path: 'options.series.bottom', editor: text() },
-  { label: '左边距', path: 'options.series.left', editor: text() },
-  { label: '右边距', path: 'options.series.right', editor: text() },
+  { label: '上边距', path: 'options.series.top' },
+  { label: '下边距', path: 'options.series.bottom' },
+  { label: '左边距', path: 'options.series.left' },
+  { label: '右边距', path: 'options.series.right' },
   { label: '线条颜色', path: 'options.series.line.color', editor: colour() },
   { label: '线条粗细', path: 'options.series.line.width', editor: number() },
   { label: '线条阴影颜色', path: 'options.series.line.shadowColor', editor: colour() },

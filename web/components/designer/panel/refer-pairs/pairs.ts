@@ -2,7 +2,7 @@ import { textOf } from '@/lib/format/text'
 import type { DataSourceField } from '../../core/data-source'
 import { valueAt } from '../conditions'
 import type { Panel } from '../panel'
-import { text, type PanelRow, type Target } from '../rows'
+import type { PanelRow, Target } from '../rows'
 
 /** A column of a reference's list, and the field that takes its value. */
 export type Pair = { column: string; field: string }
@@ -13,7 +13,6 @@ const listed = (text: unknown) => (textOf(text) ? textOf(text).split(',') : [])
 export const namesRow = (label: string, path: string): PanelRow => ({
   label,
   path,
-  editor: text(),
   afterTyping(target, panel) {
     const names = textOf(valueAt(target, path))
     if (names.includes('，')) panel.edit(target, path, names.replaceAll('，', ','))

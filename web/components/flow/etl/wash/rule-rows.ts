@@ -10,7 +10,6 @@ import {
   number,
   onOff,
   select,
-  text,
   type Choice,
   type ListEditor,
   type PanelRow,
@@ -66,8 +65,8 @@ const columns = (label: string, ...inputs: PanelRow[]): PanelRow => ({
 
 const newColumns = columns(
   '拆分生成如下列:',
-  { label: '字段名', path: 'fieldname', placeholder: '字段名', editor: text() },
-  { label: '字段标题', path: 'fieldtitle', placeholder: '字段标题', editor: text() },
+  { label: '字段名', path: 'fieldname', placeholder: '字段名' },
+  { label: '字段标题', path: 'fieldtitle', placeholder: '字段标题' },
 )
 
 /** What the form of each rule asks for, by the rule's name. */
@@ -122,13 +121,13 @@ export function ruleRows(page: EtlPage): Record<string, readonly PanelRow[]> {
     ],
     colscombine: [
       note,
-      { label: '新增字段名', path: 'fieldname', editor: text() },
+      { label: '新增字段名', path: 'fieldname' },
       lost,
-      { label: '字段标题', path: 'fieldtitle', editor: text() },
+      { label: '字段标题', path: 'fieldtitle' },
       columns(
         '来源字段:',
         { label: '字段名', path: 'fieldname', placeholder: '字段名', editor: select(leaving) },
-        { label: '连接字符', path: 'linkchar', placeholder: '连接字符', editor: text() },
+        { label: '连接字符', path: 'linkchar', placeholder: '连接字符' },
       ),
     ],
     coldelete: [note, ...fields('删除字段列表:')],
@@ -136,16 +135,16 @@ export function ruleRows(page: EtlPage): Record<string, readonly PanelRow[]> {
       note,
       field,
       { label: '对比字段', path: 'fieldname1', placeholder: '请选择', editor: select(leaving) },
-      { label: '匹配成功值', path: 'trueval', editor: text() },
-      { label: '匹配失败值', path: 'falseval', editor: text() },
-      { label: '匹配结果字段', path: 'newfieldname', editor: text() },
+      { label: '匹配成功值', path: 'trueval' },
+      { label: '匹配失败值', path: 'falseval' },
+      { label: '匹配结果字段', path: 'newfieldname' },
       lost,
-      { label: '匹配结果字段说明', path: 'newfieldtitle', editor: text() },
+      { label: '匹配结果字段说明', path: 'newfieldtitle' },
     ],
     padding: [
       note,
       { label: '*字段名', path: 'paddingfields', editor: buttonsOf(leaving, { isMany: true }) },
-      { label: '填充字符', path: 'paddingstr', editor: text() },
+      { label: '填充字符', path: 'paddingstr' },
       { label: '填充方式', path: 'paddingway', editor: buttons(['left', '左侧填充'], ['right', '右侧填充']) },
       { label: '锁定总长度', path: 'locklen', editor: onOff('1', '0') },
       { label: '填充后长度', path: 'maxlen', editor: number(), when: is('locklen', '1') },
@@ -153,19 +152,19 @@ export function ruleRows(page: EtlPage): Record<string, readonly PanelRow[]> {
     replace: [
       note,
       field,
-      { label: '原内容', path: 'replacestr', editor: text() },
+      { label: '原内容', path: 'replacestr' },
       {
         label: '替换位置',
         path: 'replaceway',
         editor: buttons(['left', '开头位置'], ['right', '结束位置'], ['all', '任意位置']),
       },
-      { label: '新内容', path: 'newstr', editor: text() },
+      { label: '新内容', path: 'newstr' },
     ],
     addstr: [
       note,
       field,
-      { label: '前方添加内容', path: 'leftstr', editor: text() },
-      { label: '后方添加内容', path: 'rightstr', editor: text() },
+      { label: '前方添加内容', path: 'leftstr' },
+      { label: '后方添加内容', path: 'rightstr' },
     ],
     delstr: [
       note,
@@ -173,10 +172,7 @@ export function ruleRows(page: EtlPage): Record<string, readonly PanelRow[]> {
       { label: '删除字符数量', path: 'delnum', editor: number({ min: 1 }) },
       { label: '删除位置', path: 'delway', editor: buttons(['left', '开头位置'], ['right', '结束位置']) },
     ],
-    nullreplace: [
-      note,
-      ...fields(undefined, { inputs: [{ path: 'newvalue', placeholder: '指定值', editor: text() }] }),
-    ],
+    nullreplace: [note, ...fields(undefined, { inputs: [{ path: 'newvalue', placeholder: '指定值' }] })],
     blankreplace: [
       note,
       {
@@ -204,13 +200,7 @@ export function ruleRows(page: EtlPage): Record<string, readonly PanelRow[]> {
       { label: '起始位置', path: 'startnum', editor: number({ min: 0 }) },
       { label: '模糊长度', path: 'dimlen', editor: number({ min: 0 }) },
       { label: '随机生成替代字符', path: 'autodimchar', editor: onOff('1', '0') },
-      {
-        label: '指定替代字符',
-        path: 'dimchar',
-        placeholder: '替代字符',
-        editor: text(),
-        when: not(is('autodimchar', '1')),
-      },
+      { label: '指定替代字符', path: 'dimchar', placeholder: '替代字符', when: not(is('autodimchar', '1')) },
     ],
     md5: [note, ...fields()],
     hash: [note, ...fields()],

@@ -17,7 +17,6 @@ import {
   own,
   readOnly,
   select,
-  text,
   type Choice,
   type OwnProps,
   type PanelRow,
@@ -108,7 +107,7 @@ const settingsOfKinds = (range: Levels): PanelRow[] => [
 
 const nodeRows: PanelRow[] = [
   { label: '节点ID', path: 'id', editor: readOnly() },
-  { label: '节点名称', path: 'desc', editor: text() },
+  { label: '节点名称', path: 'desc' },
   { label: '移动提醒', path: 'data.bwx', editor: onOff() },
   { label: '邮件提醒', path: 'data.bemail', editor: onOff() },
   { label: '短信提醒', path: 'data.bmobile', editor: onOff() },
@@ -214,14 +213,14 @@ const approvalRows: PanelRow[] = [
 const callsWeb = is('data.eventtype', 'callapi', 'outflow')
 
 const automaticRows: PanelRow[] = [
-  { label: '节点名称', path: 'desc', editor: text() },
+  { label: '节点名称', path: 'desc' },
   {
     label: '动作类型',
     path: 'data.eventtype',
     editor: buttons(['calldll', '执行构件'], ['callapi', '执行WebAPI'], ['outflow', '转外部流程']),
   },
   { editor: own(ActionNotes) },
-  { label: 'WebAPI地址', path: 'data.weburl', editor: text(), when: callsWeb },
+  { label: 'WebAPI地址', path: 'data.weburl', when: callsWeb },
   {
     label: '等待结果返回',
     path: 'data.webapiwait',
@@ -229,11 +228,10 @@ const automaticRows: PanelRow[] = [
     note: '如果不需要等待结果返回，系统发起异步webapi请求后会继续往下执行，不阻塞等待请求结果',
     when: callsWeb,
   },
-  { label: '程序集名称', path: 'data.assmname', editor: text(), when: not(callsWeb) },
+  { label: '程序集名称', path: 'data.assmname', when: not(callsWeb) },
   {
     label: '类全名',
     path: 'data.classname',
-    editor: text(),
     note: '1、如果构件执行失败，上一级审批会自动提示并且审批不成功',
     when: not(callsWeb),
   },

@@ -7,14 +7,13 @@ import {
   list,
   number,
   onOff,
-  text,
   type EventRow,
   type PanelRow,
 } from '@/components/designer/panel/rows'
 
 const dataRow: PanelRow = { label: '数据源', path: 'datasource', editor: dataSet() }
-const height: PanelRow = { label: '高度', path: 'height', editor: text() }
-const nameField: PanelRow = { label: '名称字段', path: 'namefield', editor: text() }
+const height: PanelRow = { label: '高度', path: 'height' }
+const nameField: PanelRow = { label: '名称字段', path: 'namefield' }
 const format: PanelRow = {
   label: '数据源格式',
   editor: { kind: 'info', text: () => "数组，如[{value:50,name:'销售额'},{value:60,name:'销量'}]" },
@@ -36,8 +35,8 @@ export const capsule = defineDesign({
       format,
       dataRow,
       nameField,
-      { label: '*值字段', path: 'valuefield', editor: text() },
-      { label: '单位', path: 'unit', editor: text() },
+      { label: '*值字段', path: 'valuefield' },
+      { label: '单位', path: 'unit' },
       { label: '显示数值', path: 'showvalue', editor: onOff(), note: '大屏运行时总是显示数值' },
       height,
     ],
@@ -62,7 +61,7 @@ export const scrollranking = defineDesign({
     screen: [
       dataRow,
       nameField,
-      { label: '值字段', path: 'valuefield', editor: text() },
+      { label: '值字段', path: 'valuefield' },
       { label: '表行数', path: 'rownum', editor: number() },
       { label: '轮播时间间隔(ms)', path: 'waittime', editor: number() },
       height,
@@ -119,7 +118,7 @@ export const scrolltable = defineDesign({
         editor: buttons(['left', '居左'], ['center', '居中'], ['right', '居右']),
       },
       { label: '显示行号', path: 'index', editor: onOff() },
-      { label: '行号标题', path: 'indexHeader', editor: text(), when: on('index') },
+      { label: '行号标题', path: 'indexHeader', when: on('index') },
       { label: '行号宽度', path: 'indexWidth', editor: number(), when: on('index') },
       { label: '自动列宽', path: 'autowidth', editor: onOff() },
       { label: '轮播方式', path: 'carousel', editor: buttons('single', 'page') },
@@ -128,9 +127,9 @@ export const scrolltable = defineDesign({
         path: 'header',
         editor: list({
           inputs: [
-            { path: 'label', editor: text(), placeholder: '列名' },
-            { path: 'field', editor: text(), placeholder: '字段' },
-            { label: '宽度', path: 'width', editor: text(), placeholder: '宽度' },
+            { path: 'label', placeholder: '列名' },
+            { path: 'field', placeholder: '字段' },
+            { label: '宽度', path: 'width', placeholder: '宽度' },
           ],
           add: { text: '添加列', entry: () => ({ width: 80, label: '列' }) },
         }),

@@ -1,7 +1,7 @@
 import { defineDesign } from '@/components/designer/core/control-design'
 import { is, on } from '@/components/designer/panel/conditions'
 import { choosePicture } from '@/components/designer/panel/pictures'
-import { buttons, number, onOff, select, text, type PanelRow } from '@/components/designer/panel/rows'
+import { buttons, number, onOff, select, type PanelRow } from '@/components/designer/panel/rows'
 import { lazily } from '../lazily'
 
 const isBox = on('boxlayout')
@@ -15,8 +15,8 @@ const rows: readonly PanelRow[] = [
       ...Array.from({ length: 13 }, (_, at) => [at + 1, `风格${at + 1}`] as const),
     ]),
   },
-  { label: '最小高度', path: 'minheight', editor: text() },
-  { label: '标题', path: 'title', editor: text(), when: is('bordertype', 11, '11') },
+  { label: '最小高度', path: 'minheight' },
+  { label: '标题', path: 'title', when: is('bordertype', 11, '11') },
   { label: '盒子布局', path: 'boxlayout', editor: onOff() },
   {
     label: '横向内容对齐方式',
@@ -36,17 +36,16 @@ const rows: readonly PanelRow[] = [
     editor: buttons(['center', '居中'], ['flex-start', '居上'], ['flex-end', '居下']),
     when: isBox,
   },
-  { label: '内边距', path: 'borderpadding', editor: text() },
+  { label: '内边距', path: 'borderpadding' },
   { label: '反转', path: 'reverse', editor: onOff() },
-  { label: '背景图', path: 'bgimg', editor: text(), beside: choosePicture },
-  { label: '背景图上边距', path: 'bgtop', editor: text(), placeholder: '默认 50%' },
-  { label: '背景图左边距', path: 'bgleft', editor: text(), placeholder: '默认 50%' },
-  { label: '背景图宽度', path: 'bgwidth', editor: text(), placeholder: '默认 100%' },
-  { label: '背景图高度', path: 'bgheight', editor: text(), placeholder: '默认 100%' },
+  { label: '背景图', path: 'bgimg', beside: choosePicture },
+  { label: '背景图上边距', path: 'bgtop', placeholder: '默认 50%' },
+  { label: '背景图左边距', path: 'bgleft', placeholder: '默认 50%' },
+  { label: '背景图宽度', path: 'bgwidth', placeholder: '默认 100%' },
+  { label: '背景图高度', path: 'bgheight', placeholder: '默认 100%' },
   {
     label: '背景图偏置(translate)',
     path: 'bgtranslate',
-    editor: text(),
     placeholder: '默认 -50%,-50%',
     note: '百分比或者具体长宽 如 -10%,-10% 或者 -10px,-20px',
   },

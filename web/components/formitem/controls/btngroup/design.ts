@@ -9,7 +9,7 @@ import {
   phoneSizes,
   verticalAlign,
 } from '@/components/designer/panel/common-rows'
-import { buttons, list, onOff, text, type PanelRow } from '@/components/designer/panel/rows'
+import { buttons, list, onOff, type PanelRow } from '@/components/designer/panel/rows'
 import { textOf } from '@/lib/format/text'
 import ButtonGroupPreview from './ButtonGroupPreview.vue'
 
@@ -26,7 +26,7 @@ const rows: readonly PanelRow[] = [
   { label: '紧凑显示', path: 'bcompact', editor: onOff(), note: 'PC端显示时，按钮之间紧靠显示' },
   mobileHidden,
   { label: '固钉', path: 'autofix', editor: onOff() },
-  { label: '外边距', path: 'margin', editor: text() },
+  { label: '外边距', path: 'margin' },
   { label: '显示尺寸', path: 'size', editor: buttons(...ownSizes) },
   { label: '显示尺寸-移动端', path: 'size1', editor: buttons(...phoneSizes) },
   {

@@ -8,7 +8,6 @@ import {
   list,
   number,
   onOff,
-  text,
   type PanelRow,
   type EventRow,
 } from '@/components/designer/panel/rows'
@@ -25,7 +24,7 @@ const isTimeline = is(
 )
 
 const resourceRows: readonly PanelRow[] = [
-  { label: '左侧区域宽度', path: 'areawidth', editor: text(), placeholder: '默认30%' },
+  { label: '左侧区域宽度', path: 'areawidth', placeholder: '默认30%' },
   {
     label: '左侧列数据源',
     path: 'resdatasource',
@@ -37,17 +36,17 @@ const resourceRows: readonly PanelRow[] = [
     path: 'areafields',
     editor: list({
       inputs: [
-        { path: 'field', editor: text(), placeholder: '字段' },
-        { path: 'title', editor: text(), placeholder: '列名' },
-        { path: 'width', editor: text(), placeholder: '宽度' },
+        { path: 'field', placeholder: '字段' },
+        { path: 'title', placeholder: '列名' },
+        { path: 'width', placeholder: '宽度' },
       ],
       add: { text: '添加项目', entry: () => ({ field: '', title: '', width: '' }) },
     }),
     when: isTimeline,
   },
-  { label: '左侧显示项目编号字段', path: 'labelfieldid', editor: text(), when: isTimeline },
-  { label: '右侧显示项目编号字段', path: 'labelfieldid1', editor: text(), when: isTimeline },
-  { label: '左侧子项名称字段(多级结构数据源)', path: 'childname', editor: text(), when: isTimeline },
+  { label: '左侧显示项目编号字段', path: 'labelfieldid', when: isTimeline },
+  { label: '右侧显示项目编号字段', path: 'labelfieldid1', when: isTimeline },
+  { label: '左侧子项名称字段(多级结构数据源)', path: 'childname', when: isTimeline },
   { label: '默认多级展开显示', path: 'expanded', editor: onOff(), when: filled('childname') },
 ]
 
@@ -94,14 +93,14 @@ const rows: readonly PanelRow[] = [
   dataHeading,
   { label: '数据源名称', path: 'datasource', editor: dataSet(eventSets) },
   ...resourceRows,
-  { label: '事件ID字段', path: 'idfield', editor: text(), note: '事件主键' },
-  { label: '开始日期字段', path: 'startfield', editor: text() },
-  { label: '结束日期字段', path: 'endfield', editor: text() },
-  { label: '事件标题字段', path: 'titlefield', editor: text() },
-  { label: '通用颜色字段', path: 'colorfield', editor: text(), note: '包括背景色、边框颜色同时生效' },
-  { label: '背景颜色字段', path: 'bgcolorfield', editor: text() },
-  { label: '边框颜色字段', path: 'bordercolorfield', editor: text() },
-  { label: '字体颜色字段', path: 'textcolorfield', editor: text() },
+  { label: '事件ID字段', path: 'idfield', note: '事件主键' },
+  { label: '开始日期字段', path: 'startfield' },
+  { label: '结束日期字段', path: 'endfield' },
+  { label: '事件标题字段', path: 'titlefield' },
+  { label: '通用颜色字段', path: 'colorfield', note: '包括背景色、边框颜色同时生效' },
+  { label: '背景颜色字段', path: 'bgcolorfield' },
+  { label: '边框颜色字段', path: 'bordercolorfield' },
+  { label: '字体颜色字段', path: 'textcolorfield' },
 ]
 
 const portalRows: readonly PanelRow[] = [
@@ -120,7 +119,7 @@ const portalRows: readonly PanelRow[] = [
   ),
   dataHeading,
   ...rowsAt(rows, 'datasource'),
-  { label: '左侧列显示字段', path: 'labelfield', editor: text(), note: '左侧显示项目' },
+  { label: '左侧列显示字段', path: 'labelfield', note: '左侧显示项目' },
   ...rowsAt(
     rows,
     'idfield',

@@ -18,7 +18,6 @@ import {
   number,
   onOff,
   select,
-  text,
   type PanelRow,
   type EventRow,
   type Target,
@@ -59,7 +58,6 @@ const pictureRows: readonly PanelRow[] = [
   {
     label: '自定义背景图尺寸',
     path: 'bgsize',
-    editor: text(),
     placeholder: '100px 60px',
     note: '例如 100px 60px （宽100 高60,或者使用百分比）',
     when: all(is('bgcover', 'custome'), hasPicture),
@@ -97,7 +95,7 @@ const boundRows: readonly PanelRow[] = [
     editor: rowTemplate('contenttemplate'),
     when: all(isBound, hasTemplate),
   },
-  { label: '标题字段', path: 'titlefield', editor: text(), when: isBound },
+  { label: '标题字段', path: 'titlefield', when: isBound },
   { label: '单页记录数', path: 'pagesize', editor: number(), when: isBound },
   {
     label: '分页停靠方式',
@@ -119,10 +117,7 @@ const newButton = (buttons: readonly Target[]): Target => ({
   name: freeName('btn_', new Set(buttons.map(({ name }) => name))),
   label: '按钮',
 })
-const buttonInputs: readonly PanelRow[] = [
-  { path: 'name', editor: text() },
-  { path: 'label', editor: text() },
-]
+const buttonInputs: readonly PanelRow[] = [{ path: 'name' }, { path: 'label' }]
 
 const toolRows: readonly PanelRow[] = [
   { label: '自定义工具栏内容', path: 'istemplate', editor: onOff() },
@@ -165,20 +160,8 @@ const rows: readonly PanelRow[] = [
     editor: buttons(['always', '始终'], ['hover', '鼠标滑过'], ['never', '不显示']),
   },
   display,
-  {
-    label: '宽度',
-    path: 'cardwidth',
-    editor: text(),
-    placeholder: '例如:100px',
-    when: all(isInline, isBound),
-  },
-  {
-    label: '外边距',
-    path: 'cardmargin',
-    editor: text(),
-    placeholder: '例如:100px',
-    when: all(isInline, isBound),
-  },
+  { label: '宽度', path: 'cardwidth', placeholder: '例如:100px', when: all(isInline, isBound) },
+  { label: '外边距', path: 'cardmargin', placeholder: '例如:100px', when: all(isInline, isBound) },
   ...boundRows,
   ...toolRows,
   { label: '可折叠', path: 'bcollapse', editor: onOff() },
@@ -211,9 +194,9 @@ const portalRows: readonly PanelRow[] = [
 
 const screenRows: readonly PanelRow[] = [
   { label: '背景色', path: 'bgcolor', editor: colour() },
-  { label: '高度', path: 'height', editor: text() },
-  { label: '宽度', path: 'width', editor: text() },
-  { label: '元素内边距', path: 'innerpadding', editor: text() },
+  { label: '高度', path: 'height' },
+  { label: '宽度', path: 'width' },
+  { label: '元素内边距', path: 'innerpadding' },
   { label: '数据源', path: 'datasource', editor: dataSet() },
 ]
 

@@ -1,34 +1,26 @@
 import { defineDesign } from '@/components/designer/core/control-design'
 import { anyDataSet, display, nameRow, plainSpacing } from '@/components/designer/panel/common-rows'
 import { not, on } from '@/components/designer/panel/conditions'
-import {
-  area,
-  colour,
-  list,
-  onOff,
-  text,
-  type EventRow,
-  type PanelRow,
-} from '@/components/designer/panel/rows'
+import { area, colour, list, onOff, type EventRow, type PanelRow } from '@/components/designer/panel/rows'
 
 const rows: readonly PanelRow[] = [
   nameRow,
   { label: '容器绑定', path: 'containerbind', editor: onOff() },
-  { label: '标题', path: 'title', editor: text(), when: not(on('containerbind')) },
-  { label: '标题字段', path: 'menutitlefield', editor: text(), when: on('containerbind') },
-  { label: '标题图标', path: 'titleicon', editor: text() },
-  { label: '宽度', path: 'width', editor: text(), placeholder: '默认100%' },
+  { label: '标题', path: 'title', when: not(on('containerbind')) },
+  { label: '标题字段', path: 'menutitlefield', when: on('containerbind') },
+  { label: '标题图标', path: 'titleicon' },
+  { label: '宽度', path: 'width', placeholder: '默认100%' },
   { label: '数据源', path: 'datasource', editor: anyDataSet() },
-  { label: '标题字段', path: 'titlefield', editor: text() },
-  { label: '值字段', path: 'valuefield', editor: text() },
+  { label: '标题字段', path: 'titlefield' },
+  { label: '值字段', path: 'valuefield' },
   { label: '栏目样式', path: 'itemstyle', editor: area() },
   {
     label: '右侧边图标',
     path: 'iconbtns',
     editor: list({
       inputs: [
-        { path: 'name', editor: text(), placeholder: '按钮名称' },
-        { path: 'icon', editor: text(), placeholder: '图标名称' },
+        { path: 'name', placeholder: '按钮名称' },
+        { path: 'icon', placeholder: '图标名称' },
       ],
       add: { text: '添加图标', entry: () => ({ name: '', icon: '' }) },
     }),

@@ -10,7 +10,6 @@ import {
   onByDefault,
   onOff,
   select,
-  text,
   type PanelRow,
   type EventRow,
 } from '@/components/designer/panel/rows'
@@ -23,7 +22,7 @@ const addPicture = { text: '添加项目', entry: () => ({ label: '', value: '' 
 const rows: readonly PanelRow[] = [
   titleRow,
   nameRow,
-  { label: '高度', path: 'options.height', editor: text() },
+  { label: '高度', path: 'options.height' },
   { label: '自动播放', path: 'options.autoplay', editor: onByDefault() },
   { label: '切换间隔(毫秒)', path: 'options.interval', editor: number() },
   { label: '指示器位置', path: 'options.indicatorposition', editor: select(['outside', 'none']) },
@@ -40,16 +39,13 @@ const rows: readonly PanelRow[] = [
   { label: '文本位置', path: 'options.textposition', editor: buttons(['top', '上'], ['bottom', '下']) },
   { label: '从数据源加载', path: 'options.fromdatasource', editor: onOff(), when: isFree },
   { label: '数据源', path: 'options.datasource', editor: dataSet(), when: hasDataSet },
-  { label: '图片字段', path: 'options.field', editor: text(), when: hasDataSet },
-  { label: '图片说明字段', path: 'options.desfield', editor: text(), when: hasDataSet },
+  { label: '图片字段', path: 'options.field', when: hasDataSet },
+  { label: '图片说明字段', path: 'options.desfield', when: hasDataSet },
   {
     label: '图片集合(基于根目录的相对路径)',
     path: 'options.options',
     editor: list({
-      inputs: [
-        { path: 'imgurl', editor: text() },
-        { path: 'imgtext', editor: text(), placeholder: '说明' },
-      ],
+      inputs: [{ path: 'imgurl' }, { path: 'imgtext', placeholder: '说明' }],
       add: addPicture,
     }),
     when: all(isFree, not(on('options.fromdatasource'))),
@@ -87,8 +83,8 @@ const portalRows: readonly PanelRow[] = [
     path: 'options.options',
     editor: list({
       inputs: [
-        { path: 'imgurl', editor: text(), placeholder: '图片地址' },
-        { path: 'imgtext', editor: text(), placeholder: '说明' },
+        { path: 'imgurl', placeholder: '图片地址' },
+        { path: 'imgtext', placeholder: '说明' },
       ],
       add: addPicture,
     }),
@@ -104,7 +100,7 @@ const screenRows: readonly PanelRow[] = [
     label: '图片集合',
     path: 'options.options',
     editor: list({
-      inputs: [{ path: 'imgurl', editor: text() }],
+      inputs: [{ path: 'imgurl' }],
       add: addPicture,
     }),
     note: '图片路径:1本地图片 直接写平台根目录下的相对路径； 2 网络图片 直接写图片完整http地址',

@@ -1,11 +1,11 @@
 import { controlOptions } from '@common/control-options'
 import { defineDesign } from '@/components/designer/core/control-design'
-import { onOff, text, type PanelRow } from '@/components/designer/panel/rows'
+import { onOff, type PanelRow } from '@/components/designer/panel/rows'
 import { formSource, pageSource } from '../../design/choice-rows'
 import { inputRows, noBox } from '../../design/input-rows'
 
 const levels: readonly PanelRow[] = [
-  { label: '子项集合名称:', path: 'options.childrenname', editor: text() },
+  { label: '子项集合名称:', path: 'options.childrenname' },
   { label: '允许多选', path: 'options.multisel', editor: onOff() },
   { label: '显示折叠', path: 'options.collapse', editor: onOff() },
   { label: '面板显示', path: 'options.ispanel', editor: onOff() },

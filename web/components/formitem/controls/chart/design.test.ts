@@ -60,14 +60,14 @@ function drawn(draw: Draw, given: Target, bdev: boolean): string {
 
 function otherValue({ editor, path = '' }: PanelRow, target: Target, panel: Panel): unknown {
   const value = valueAt(target, path)
-  if (editor.kind === 'switch') return !(value ?? editor.blankIsOn)
-  if (editor.kind === 'number') return 7
-  if (editor.kind === 'colour') return 'teal'
-  if (editor.kind === 'buttons') {
+  if (editor?.kind === 'switch') return !(value ?? editor.blankIsOn)
+  if (editor?.kind === 'number') return 7
+  if (editor?.kind === 'colour') return 'teal'
+  if (editor?.kind === 'buttons') {
     const choices = editorChoices(editor.choices, target, panel).map(([choice]) => choice)
     return choices.filter((choice) => choice !== value).at(-1)
   }
-  if (editor.kind !== 'list') return '7'
+  if (editor?.kind !== 'list') return '7'
   const entry = editor.list.add?.entry?.([], target) ?? {}
   for (const input of editor.list.inputs ?? []) {
     writeAt(entry, input.path ?? '', otherValue(input, entry, panel))

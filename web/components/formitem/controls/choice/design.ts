@@ -25,13 +25,7 @@ const inline: PanelRow = { label: '子项行内显示', path: 'options.inline', 
 const areButtonsOfRows = all(isRemote, on('options.asbutton'))
 /** Of buttons that stand for rows. Only one of them can be chosen. */
 const rowButtons: readonly PanelRow[] = [
-  {
-    label: '标记字段',
-    path: 'options.badgefield',
-    editor: text(),
-    placeholder: '右上角标识',
-    when: areButtonsOfRows,
-  },
+  { label: '标记字段', path: 'options.badgefield', placeholder: '右上角标识', when: areButtonsOfRows },
   {
     label: '标记显示类型',
     path: 'options.badgetype',
@@ -41,7 +35,6 @@ const rowButtons: readonly PanelRow[] = [
   {
     label: '元素内边距(margin)',
     path: 'innermargin',
-    editor: text(),
     placeholder: '2px 5px 2px 5px',
     when: areButtonsOfRows,
   },
@@ -113,14 +106,12 @@ const checksInForms = inputRows('form', {
     {
       label: '选中值',
       path: 'options.trueval',
-      editor: text(),
       placeholder: '默认true',
       afterTyping: nameBothEnds('options.trueval'),
     },
     {
       label: '未选中值',
       path: 'options.falseval',
-      editor: text(),
       placeholder: '默认false',
       afterTyping: nameBothEnds('options.falseval'),
     },

@@ -12,7 +12,6 @@ import {
   colour,
   number,
   onOff,
-  text,
   type PanelRow,
   type EventRow,
 } from '@/components/designer/panel/rows'
@@ -20,7 +19,7 @@ import {
 const place: readonly PanelRow[] = [
   nameRow,
   titleRow,
-  { label: '宽度', path: 'width', editor: text() },
+  { label: '宽度', path: 'width' },
   display,
   position,
   ...distances,
@@ -31,13 +30,13 @@ const screenPlace = rowsAt(portalPlace, 'width', 'position', 'top', 'left', 'rig
 
 const dateLook: readonly PanelRow[] = [
   { label: '日期字体颜色', path: 'datecolor', editor: colour() },
-  { label: '日期字体大小', path: 'datesize', editor: text() },
+  { label: '日期字体大小', path: 'datesize' },
   { label: '日期字体粗细', path: 'dateweight', editor: number() },
 ]
 
 const timeLook: readonly PanelRow[] = [
   { label: '时间字体颜色', path: 'timecolor', editor: colour() },
-  { label: '时间字体大小', path: 'timesize', editor: text() },
+  { label: '时间字体大小', path: 'timesize' },
   { label: '时间字体粗细', path: 'timeweight', editor: number() },
 ]
 

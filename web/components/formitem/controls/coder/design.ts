@@ -7,7 +7,7 @@ import {
   spacing,
   titleRow,
 } from '@/components/designer/panel/common-rows'
-import { area, buttons, onOff, text, type PanelRow } from '@/components/designer/panel/rows'
+import { area, buttons, onOff, type PanelRow } from '@/components/designer/panel/rows'
 
 const rows: readonly PanelRow[] = [
   fixedName,
@@ -21,8 +21,8 @@ const rows: readonly PanelRow[] = [
   { label: '主题', path: 'theme', editor: buttons('vs', 'vs-dark', 'hc-black') },
   boundField,
   display,
-  { label: '宽度', path: 'width', editor: text(), placeholder: '300px' },
-  { label: '高度', path: 'height', editor: text(), placeholder: '300px' },
+  { label: '宽度', path: 'width', placeholder: '300px' },
+  { label: '高度', path: 'height', placeholder: '300px' },
   { label: '必填', path: 'options.required', editor: onOff() },
   ...spacing,
 ]

@@ -1,6 +1,6 @@
 import { defineDesign } from '@/components/designer/core/control-design'
 import { mobileHidden, nameRow, rowsAt } from '@/components/designer/panel/common-rows'
-import { area, list, onOff, text, type PanelRow } from '@/components/designer/panel/rows'
+import { area, list, onOff, type PanelRow } from '@/components/designer/panel/rows'
 import { newPane, paneChoice } from '../tabpanel/design'
 import CollapsePreview from './CollapsePreview.vue'
 
@@ -15,8 +15,8 @@ const rows: readonly PanelRow[] = [
     editor: list({
       head: {},
       inputs: [
-        { label: '标题', path: 'text', editor: text() },
-        { label: '名称', path: 'name', editor: text(), heldAt: 'defaultValue' },
+        { label: '标题', path: 'text' },
+        { label: '名称', path: 'name', heldAt: 'defaultValue' },
       ],
       add: { text: '添加新项', entry: newPane },
     }),

@@ -1,5 +1,5 @@
 import { defineDesign } from '@/components/designer/core/control-design'
-import { onOff, text, type EventRow } from '@/components/designer/panel/rows'
+import { onOff, type EventRow } from '@/components/designer/panel/rows'
 import { formField, inputRows } from '../../design/input-rows'
 
 const events: readonly EventRow[] = [
@@ -24,8 +24,8 @@ export const comment = defineDesign({
   rows: {
     form: inputRows('form', {
       binding: [
-        { label: '*类型名称', path: 'target', editor: text() },
-        { label: '*宽度', path: 'commitwidth', editor: text() },
+        { label: '*类型名称', path: 'target' },
+        { label: '*宽度', path: 'commitwidth' },
         { label: '简单输入模式', path: 'bsimple', editor: onOff() },
         { ...formField, label: '*绑定字段名' },
       ],

@@ -1,15 +1,7 @@
 import { defineDesign } from '@/components/designer/core/control-design'
 import { nameRow, rowsAt } from '@/components/designer/panel/common-rows'
 import { all, is, not, on } from '@/components/designer/panel/conditions'
-import {
-  area,
-  buttons,
-  number,
-  onByDefault,
-  onOff,
-  text,
-  type PanelRow,
-} from '@/components/designer/panel/rows'
+import { area, buttons, number, onByDefault, onOff, type PanelRow } from '@/components/designer/panel/rows'
 import { isBlank } from '@common/blank'
 import { isOff } from '@common/design'
 import { withUnit } from '@/kit/design-values'
@@ -29,8 +21,8 @@ const rows: readonly PanelRow[] = [
     path: 'layout',
     editor: buttons(['ud', '上下'], ['du', '下上'], ['lr', '左右'], ['rl', '右左']),
   },
-  { label: '高度', path: 'height', editor: text() },
-  { label: '最小高度', path: 'minheight', editor: text() },
+  { label: '高度', path: 'height' },
+  { label: '最小高度', path: 'minheight' },
   {
     label: '流布局(移动端有效)',
     path: 'flowshow',
@@ -42,7 +34,7 @@ const rows: readonly PanelRow[] = [
   { label: '侧边栏样式', path: 'asidecss', editor: area(), placeholder },
   { label: '侧边栏样式-移动', path: 'asidecss1', editor: area(), placeholder },
   { label: '显示上/下层', path: 'header.visible', editor: onByDefault(), when: isTop },
-  { label: '侧边栏标题', path: 'aside.title', editor: text(), when: hasAside },
+  { label: '侧边栏标题', path: 'aside.title', when: hasAside },
   {
     label: '侧边栏标题样式',
     path: 'aside.titlecss',
@@ -50,7 +42,7 @@ const rows: readonly PanelRow[] = [
     placeholder: '默认 margin:-10px',
     when: hasAside,
   },
-  { label: '上/下边栏标题', path: 'header.title', editor: text(), when: hasHeader },
+  { label: '上/下边栏标题', path: 'header.title', when: hasHeader },
   { label: '上/下边栏样式', path: 'header.topcss', editor: area(), placeholder, when: hasHeader },
   { label: '上/下边栏样式-移动', path: 'header.topcss1', editor: area(), placeholder, when: hasHeader },
   { label: '上/下层自动高度', path: 'header.auto', editor: onOff(), when: hasHeader },

@@ -1,10 +1,10 @@
 import { defineDesign } from '@/components/designer/core/control-design'
 import { fixedName } from '@/components/designer/panel/common-rows'
-import { area, dataSet, number, onOff, text, type PanelRow } from '@/components/designer/panel/rows'
+import { area, dataSet, number, onOff, type PanelRow } from '@/components/designer/panel/rows'
 
 /** Texts in `options`, most of which name a column of the data set: their labels by their keys. */
 export const optionTexts = (labels: Record<string, string>): PanelRow[] =>
-  Object.entries(labels).map(([key, label]) => ({ label, path: `options.${key}`, editor: text() }))
+  Object.entries(labels).map(([key, label]) => ({ label, path: `options.${key}` }))
 
 const source: readonly PanelRow[] = [
   fixedName,
@@ -144,7 +144,7 @@ export const dataCards = [
     'data_price',
     [
       ...optionTexts({ title: '标题字段', price: '数字值字段', append: '值单位字段' }),
-      { label: '内容字段', path: 'options.list', editor: text(), note: '(多行数据用<br/>隔开)' },
+      { label: '内容字段', path: 'options.list', note: '(多行数据用<br/>隔开)' },
       ...optionTexts(styles).map((row) => ({ ...row, editor: area(5) })),
     ],
     {

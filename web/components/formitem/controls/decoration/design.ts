@@ -2,15 +2,7 @@ import { defineDesign } from '@/components/designer/core/control-design'
 import { display, spacing } from '@/components/designer/panel/common-rows'
 import { all, off, on } from '@/components/designer/panel/conditions'
 import { refreshRows } from '@/components/designer/panel/refresh-rows'
-import {
-  colour,
-  dataSet,
-  number,
-  onOff,
-  select,
-  text,
-  type RowCondition,
-} from '@/components/designer/panel/rows'
+import { colour, dataSet, number, onOff, select, type RowCondition } from '@/components/designer/panel/rows'
 
 /** New ornaments hold their style as a number, chosen ones as a text. */
 const isStyle =
@@ -36,8 +28,8 @@ export const decoration = defineDesign({
   preview: { frame: 'grid' },
   rows: {
     screen: [
-      { label: '宽度', path: 'width', editor: text() },
-      { label: '高度', path: 'height', editor: text() },
+      { label: '宽度', path: 'width' },
+      { label: '高度', path: 'height' },
       {
         label: '样式',
         path: 'displaytype',
@@ -45,14 +37,8 @@ export const decoration = defineDesign({
       },
       { label: '数据绑定', path: 'isbind', editor: onOff(), when: holdsText },
       { label: '数据源', path: 'datasource', editor: dataSet(), when: isBound },
-      { label: '字段名', path: 'field', editor: text(), when: isBound },
-      {
-        label: '格式化',
-        path: 'formatter',
-        editor: text(),
-        note: '{value}代表值，如 {value}%',
-        when: isBound,
-      },
+      { label: '字段名', path: 'field', when: isBound },
+      { label: '格式化', path: 'formatter', note: '{value}代表值，如 {value}%', when: isBound },
       display,
       ...spacing,
       { label: '动画时长', path: 'dur', editor: number() },
@@ -60,8 +46,8 @@ export const decoration = defineDesign({
       { label: '字体大小', path: 'fontsize', editor: number(), when: holdsText },
       { label: '字体粗细', path: 'fontweight', editor: number(), when: holdsText },
       { label: '字体颜色', path: 'fontcolor', editor: colour(), when: holdsText },
-      { label: '颜色取值', path: 'colors', editor: text() },
-      { label: '内容', path: 'text', editor: text(), when: all(off('isbind'), holdsText) },
+      { label: '颜色取值', path: 'colors' },
+      { label: '内容', path: 'text', when: all(off('isbind'), holdsText) },
       ...refreshRows(),
     ],
   },

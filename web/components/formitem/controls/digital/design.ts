@@ -1,7 +1,7 @@
 import { defineDesign } from '@/components/designer/core/control-design'
 import { display, spacing } from '@/components/designer/panel/common-rows'
 import { off } from '@/components/designer/panel/conditions'
-import { buttons, colour, dataSet, number, onOff, text } from '@/components/designer/panel/rows'
+import { buttons, colour, dataSet, number, onOff } from '@/components/designer/panel/rows'
 
 const templateNote =
   'number中的元素将被用于替换content内容模版中的{nt}标记，其替换顺序与模版标记的顺序一一对应，' +
@@ -35,14 +35,14 @@ export const digital = defineDesign({
         label: '数据源格式',
         editor: { kind: 'info', text: () => "数组，如[{value:50,name:'一月'},{value:60,name:'二月'}]" },
       },
-      { label: '标题', path: 'description', editor: text() },
-      { label: '计量单位', path: 'unit', editor: text() },
+      { label: '标题', path: 'description' },
+      { label: '计量单位', path: 'unit' },
       { label: '标题字体大小', path: 'style.desfontsize', editor: number() },
       { label: '标题颜色', path: 'style.desfill', editor: colour() },
       { label: '使用父容器数据源', path: 'isbindparent', editor: onOff() },
       { label: '数据源', path: 'datasource', editor: dataSet(), when: off('isbindparent') },
-      { label: '*值字段', path: 'valuefield', editor: text() },
-      { label: '内容模版(使用\\n进行换行)', path: 'content', editor: text(), note: templateNote },
+      { label: '*值字段', path: 'valuefield' },
+      { label: '内容模版(使用\\n进行换行)', path: 'content', note: templateNote },
       { label: '小数位数', path: 'tofixed', editor: number() },
       { label: '行间距', path: 'rowgap', editor: number() },
       { label: '字体大小', path: 'style.fontsize', editor: number() },
@@ -54,11 +54,11 @@ export const digital = defineDesign({
         editor: buttons(['left', '居左'], ['center', '居中'], ['right', '居右']),
       },
       { label: '千分位显示', path: 'valuesplit', editor: onOff() },
-      { label: '标题下边距', path: 'marginbottom', editor: text(), placeholder: '默认18' },
-      { label: '控件高度', path: 'height', editor: text() },
-      { label: '控件宽度', path: 'width', editor: text() },
-      { label: '数字高度', path: 'numheight', editor: text() },
-      { label: '数字宽度', path: 'numwidth', editor: text() },
+      { label: '标题下边距', path: 'marginbottom', placeholder: '默认18' },
+      { label: '控件高度', path: 'height' },
+      { label: '控件宽度', path: 'width' },
+      { label: '数字高度', path: 'numheight' },
+      { label: '数字宽度', path: 'numwidth' },
     ],
   },
   events: { screen: [{ key: 'clickevent', label: '点击事件', title: '点击事件,参数:data' }] },

@@ -1,10 +1,10 @@
 import { defineDesign } from '@/components/designer/core/control-design'
-import { text, type PanelRow, type EventRow } from '@/components/designer/panel/rows'
+import type { PanelRow, EventRow } from '@/components/designer/panel/rows'
 import GuideLink from './design/GuideLink.vue'
 
 const rows: readonly PanelRow[] = [
   { label: 'API购买指引', editor: { kind: 'own', component: GuideLink } },
-  { label: '高度', path: 'height', editor: text(), placeholder: '默认 100%' },
+  { label: '高度', path: 'height', placeholder: '默认 100%' },
 ]
 
 const events: readonly EventRow[] = [

@@ -8,15 +8,7 @@ import {
   verticalAlign,
 } from '@/components/designer/panel/common-rows'
 import { not, on } from '@/components/designer/panel/conditions'
-import {
-  dataSet,
-  list,
-  onOff,
-  select,
-  text,
-  type EventRow,
-  type PanelRow,
-} from '@/components/designer/panel/rows'
+import { dataSet, list, onOff, select, type EventRow, type PanelRow } from '@/components/designer/panel/rows'
 import { SplitButton } from '@/components/shared/dropdown'
 import { buttonClass } from '@/kit/controls/button-look'
 import { withUnit } from '@/kit/design-values'
@@ -29,19 +21,19 @@ const rows: readonly PanelRow[] = [
   nameRow,
   { label: '按钮类型', path: 'btntype', editor: select([...colourKinds, ['', '无']]), placeholder: '请选择' },
   ...size,
-  { label: '按钮名称', path: 'text', editor: text() },
+  { label: '按钮名称', path: 'text' },
   { label: '远程数据源', path: 'bremote', editor: onOff() },
   { label: '数据源:', path: 'datasource', editor: dataSet(['ajax', 'userdef']), when: isRemote },
-  { label: '编号字段', path: 'cmdfield', editor: text(), when: isRemote },
-  { label: '名称字段', path: 'namefield', editor: text(), when: isRemote },
+  { label: '编号字段', path: 'cmdfield', when: isRemote },
+  { label: '名称字段', path: 'namefield', when: isRemote },
   {
     label: '下拉按钮',
     path: 'btns',
     editor: list({
       head: {},
       inputs: [
-        { path: 'cmd', editor: text(), placeholder: '编号' },
-        { path: 'name', editor: text(), placeholder: '名称' },
+        { path: 'cmd', placeholder: '编号' },
+        { path: 'name', placeholder: '名称' },
       ],
       add: { text: '添加新页', entry: () => ({ cmd: '', name: '', visible: true }) },
     }),

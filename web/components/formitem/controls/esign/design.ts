@@ -7,14 +7,14 @@ import {
   phoneSizes,
   spacing,
 } from '@/components/designer/panel/common-rows'
-import { buttons, text, type PanelRow, type EventRow } from '@/components/designer/panel/rows'
+import { buttons, type PanelRow, type EventRow } from '@/components/designer/panel/rows'
 
 const rows: readonly PanelRow[] = [
   fixedName,
-  { label: '按钮名称', path: 'title', editor: text() },
+  { label: '按钮名称', path: 'title' },
   display,
-  { label: '宽度', path: 'signwidth', editor: text(), placeholder: '300px' },
-  { label: '高度', path: 'signheight', editor: text(), placeholder: '300px' },
+  { label: '宽度', path: 'signwidth', placeholder: '300px' },
+  { label: '高度', path: 'signheight', placeholder: '300px' },
   {
     label: '按钮类型',
     path: 'btntype',

@@ -9,7 +9,6 @@ import {
   list,
   number,
   onOff,
-  text,
   type PanelRow,
   type EventRow,
   type Target,
@@ -18,8 +17,8 @@ import { copyObject, textOf } from '@/lib/format/text'
 import type { Panel } from '@/components/designer/panel/panel'
 
 const columnRows: readonly PanelRow[] = [
-  { label: '列标题', path: 'label', editor: text() },
-  { label: '绑定字段', path: 'value', editor: text() },
+  { label: '列标题', path: 'label' },
+  { label: '绑定字段', path: 'value' },
   { label: '宽度', path: 'width', editor: number() },
   { label: '位置', path: 'align', editor: buttons(['left', '居左'], ['center', '居中'], ['right', '居右']) },
 ]
@@ -63,15 +62,15 @@ const rows: readonly PanelRow[] = [
     editor: dataSet(['datalist', 'vobody', 'refer', 'userdef', 'ajax']),
   },
   { label: '字段', editor: heading() },
-  { label: '*Label字段', path: 'options.labelfield', editor: text() },
-  { label: '*ID字段', path: 'options.idfield', editor: text() },
-  { label: '颜色字段', path: 'options.colorfield', editor: text() },
-  { label: '*开始日期字段', path: 'options.startfield', editor: text() },
-  { label: '*任务天数字段', path: 'options.durationfield', editor: text() },
-  { label: '*进度字段(百分比，如80)', path: 'options.percentfield', editor: text() },
-  { label: '*进度条类型字段(取值task或project)', path: 'options.typefield', editor: text() },
-  { label: '*自动展开标识字段(取值true或false)', path: 'options.collapsedfield', editor: text() },
-  { label: '*父任务ID字段', path: 'options.parentfield', editor: text() },
+  { label: '*Label字段', path: 'options.labelfield' },
+  { label: '*ID字段', path: 'options.idfield' },
+  { label: '颜色字段', path: 'options.colorfield' },
+  { label: '*开始日期字段', path: 'options.startfield' },
+  { label: '*任务天数字段', path: 'options.durationfield' },
+  { label: '*进度字段(百分比，如80)', path: 'options.percentfield' },
+  { label: '*进度条类型字段(取值task或project)', path: 'options.typefield' },
+  { label: '*自动展开标识字段(取值true或false)', path: 'options.collapsedfield' },
+  { label: '*父任务ID字段', path: 'options.parentfield' },
   {
     path: 'options.items',
     editor: list({

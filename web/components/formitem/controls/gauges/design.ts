@@ -8,7 +8,6 @@ import {
   dataSet,
   number,
   onOff,
-  text,
   type EventRow,
   type PanelRow,
 } from '@/components/designer/panel/rows'
@@ -18,10 +17,10 @@ const colors = 'green,skyblue,orange'
 
 const ownData = off('isbindparent')
 const boundToSet = all(ownData, on('isbind'))
-export const contentField: PanelRow = { label: '内容字段名', path: 'field', editor: text() }
-const numberField: PanelRow = { label: '数值字段名', path: 'numfield', editor: text() }
-const width: PanelRow = { label: '宽度', path: 'width', editor: text() }
-const height: PanelRow = { label: '高度', path: 'height', editor: text() }
+export const contentField: PanelRow = { label: '内容字段名', path: 'field' }
+const numberField: PanelRow = { label: '数值字段名', path: 'numfield' }
+const width: PanelRow = { label: '宽度', path: 'width' }
+const height: PanelRow = { label: '高度', path: 'height' }
 
 /** Where the figures of a panel or gauge come from, by the fields that it has. */
 export const binding = (...fields: PanelRow[]): readonly PanelRow[] => [
@@ -32,11 +31,11 @@ export const binding = (...fields: PanelRow[]): readonly PanelRow[] => [
   ...onlyWhen(boundToSet, fields),
 ]
 
-const numberText: PanelRow = { label: '数字', path: 'numtext', editor: text(), when: off('isbind') }
+const numberText: PanelRow = { label: '数字', path: 'numtext', when: off('isbind') }
 
 export const placing = ({ weight }: { weight: boolean }): readonly PanelRow[] => [
   ...distances,
-  { label: '字体大小', path: 'fontsize', editor: text() },
+  { label: '字体大小', path: 'fontsize' },
   ...(weight ? [{ label: '字体粗细', path: 'fontweight', editor: number() }] : []),
   { label: '字体颜色', path: 'fontcolor', editor: colour() },
   display,
@@ -73,9 +72,9 @@ export const percentguage = defineDesign({
       width,
       position,
       ...binding(numberField),
-      { label: '格式化', path: 'formatter', editor: text(), note: '{value}代表值，如 {value}%' },
+      { label: '格式化', path: 'formatter', note: '{value}代表值，如 {value}%' },
       numberText,
-      { label: '弧度半径(10%-90%之间)', path: 'radius', editor: text() },
+      { label: '弧度半径(10%-90%之间)', path: 'radius' },
       { label: '起始角度', path: 'startangle', editor: number() },
       { label: '显示刻度', path: 'showaxistick', editor: onOff() },
       { label: '显示刻度值', path: 'showaxislabel', editor: onOff(), when: on('showaxistick') },
@@ -124,10 +123,10 @@ export const circle = defineDesign({
       { ...width, placeholder: '100px' },
       { ...height, placeholder: '100px' },
       { label: '边线颜色', path: 'bordercolor', editor: colour() },
-      { label: '外环半径', path: 'outerborderwidth', editor: text(), placeholder: '100px' },
+      { label: '外环半径', path: 'outerborderwidth', placeholder: '100px' },
       { label: '外环颜色', path: 'outerbordercolor', editor: colour() },
-      { label: '内环宽度', path: 'innerwidth', editor: text(), placeholder: '100px' },
-      { label: '内环高度', path: 'innerheight', editor: text(), placeholder: '100px' },
+      { label: '内环宽度', path: 'innerwidth', placeholder: '100px' },
+      { label: '内环高度', path: 'innerheight', placeholder: '100px' },
       { label: '内环背景颜色', path: 'bgcolor1', editor: colour() },
       { path: 'bgcolor2', editor: colour() },
       ...placing({ weight: true }),
@@ -154,12 +153,12 @@ export const ring = defineDesign({
   rows: {
     screen: [
       { label: '数据源', path: 'datasource', editor: dataSet() },
-      { label: '名称字段', path: 'namefield', editor: text() },
-      { label: '值字段', path: 'valuefield', editor: text() },
+      { label: '名称字段', path: 'namefield' },
+      { label: '值字段', path: 'valuefield' },
       { label: '字体大小', path: 'style.fontsize', editor: number() },
       { label: '文字颜色', path: 'style.fill', editor: colour() },
-      { label: '环半径', path: 'radius', editor: text() },
-      { label: '环半径（动态）', path: 'activeradius', editor: text() },
+      { label: '环半径', path: 'radius' },
+      { label: '环半径（动态）', path: 'activeradius' },
       { label: '环线条宽度', path: 'linewidth', editor: number() },
       { label: '切换间隔(ms)', path: 'activetimegap', editor: number() },
       { label: '显示原始值', path: 'showoriginvalue', editor: onOff() },
@@ -171,7 +170,7 @@ export const ring = defineDesign({
 const poolBinding: readonly PanelRow[] = [
   ...rowsAt(binding(), 'isbindparent'),
   { label: '数据源', path: 'datasource', editor: dataSet(), when: ownData },
-  { label: '*值字段', path: 'valuefield', editor: text() },
+  { label: '*值字段', path: 'valuefield' },
 ]
 
 export const percent = defineDesign({
@@ -197,7 +196,7 @@ export const percent = defineDesign({
       { label: '边框间隙', path: 'bordergap', editor: number() },
       { label: '边框半径', path: 'borderradius', editor: number() },
       { label: '文字颜色', path: 'textcolor', editor: colour() },
-      { label: '信息格式化', path: 'formatter', editor: text() },
+      { label: '信息格式化', path: 'formatter' },
       { label: '局部渐变', path: 'localgradient', editor: onOff() },
       height,
     ],
@@ -234,7 +233,7 @@ export const water = defineDesign({
       { label: '波浪数量', path: 'wavenum', editor: number() },
       { label: '波浪高度', path: 'waveheight', editor: number() },
       { label: '透明度', path: 'waveopacity', editor: number() },
-      { label: '格式化', path: 'formatter', editor: text() },
+      { label: '格式化', path: 'formatter' },
       height,
       width,
     ],

@@ -1,5 +1,5 @@
 import { defineDesign } from '@/components/designer/core/control-design'
-import { area, text } from '@/components/designer/panel/rows'
+import { area } from '@/components/designer/panel/rows'
 import IconPreview from './IconPreview.vue'
 
 export const icon = defineDesign({
@@ -22,10 +22,9 @@ export const icon = defineDesign({
       {
         label: '图标',
         path: 'icon',
-        editor: text(),
         note: "支持表达式，如 {{formdata.bmain=='1'?'el-icon-star-on':'el-icon-star-off'}}",
       },
-      { label: '图标字段名', path: 'iconfield', editor: text() },
+      { label: '图标字段名', path: 'iconfield' },
     ],
   },
 })

@@ -15,7 +15,6 @@ import {
   dataSet,
   onOff,
   select,
-  text,
   type PanelRow,
   type EventRow,
 } from '@/components/designer/panel/rows'
@@ -26,19 +25,18 @@ const isRemote = on('options.bremote')
 const addressField: PanelRow = {
   label: '图片地址字段',
   path: 'options.field',
-  editor: text(),
   note: '(本地图片只返回相对路径即可)',
 }
 
 const rows: readonly PanelRow[] = [
   nameRow,
-  { label: '角弧度', path: 'borderradius', editor: text(), placeholder: '例如:10px' },
+  { label: '角弧度', path: 'borderradius', placeholder: '例如:10px' },
   position,
   ...distances,
   { label: '远程数据源', path: 'options.bremote', editor: onOff() },
   { label: '数据源', path: 'options.datasource', editor: dataSet(['ajax', 'userdef']), when: isRemote },
   addressField,
-  { label: '显示文本绑定字段', path: 'options.labelfield', editor: text(), when: isRemote },
+  { label: '显示文本绑定字段', path: 'options.labelfield', when: isRemote },
   {
     label: '文本显示位置',
     path: 'options.position',
@@ -55,20 +53,14 @@ const rows: readonly PanelRow[] = [
     ]),
     when: isRemote,
   },
-  {
-    label: '图片地址',
-    path: 'options.imgurl',
-    editor: text(),
-    note: '(本地图片只填写相对路径即可)',
-    when: not(isRemote),
-  },
-  { label: '宽度', path: 'options.width', editor: text() },
-  { label: '高度', path: 'options.height', editor: text() },
-  { label: '字体大小', path: 'options.fontsize', editor: text() },
+  { label: '图片地址', path: 'options.imgurl', note: '(本地图片只填写相对路径即可)', when: not(isRemote) },
+  { label: '宽度', path: 'options.width' },
+  { label: '高度', path: 'options.height' },
+  { label: '字体大小', path: 'options.fontsize' },
   { label: '字体颜色', path: 'options.fontcolor', editor: colour() },
   { label: '显示放大图片', path: 'options.preview', editor: onOff() },
   display,
-  { label: '外边距(Margin)', path: 'options.margin', editor: text(), placeholder: '2px 5px 2px 5px' },
+  { label: '外边距(Margin)', path: 'options.margin', placeholder: '2px 5px 2px 5px' },
 ]
 
 const portalRows: readonly PanelRow[] = [
@@ -114,15 +106,14 @@ const events: readonly EventRow[] = [
 ]
 
 const screenRows: readonly PanelRow[] = [
-  { label: '高度', path: 'height', editor: text() },
-  { label: '宽度', path: 'width', editor: text() },
+  { label: '高度', path: 'height' },
+  { label: '宽度', path: 'width' },
   ...rowsAt(rows, 'borderradius'),
   { label: '使用父容器数据源', path: 'isbindparent', editor: onOff() },
-  { label: '地址字段', path: 'urlfield', editor: text(), when: on('isbindparent') },
+  { label: '地址字段', path: 'urlfield', when: on('isbindparent') },
   {
     label: '地址',
     path: 'src',
-    editor: text(),
     note: 'zolva/assets/img/ 目录下图片名称或者网络地址',
     beside: choosePicture,
     when: off('isbindparent'),

@@ -1,6 +1,5 @@
 import { defineDesign } from '@/components/designer/core/control-design'
 import { nameRow } from '@/components/designer/panel/common-rows'
-import { text } from '@/components/designer/panel/rows'
 
 export const imgmenu = defineDesign({
   type: 'imgmenu',
@@ -15,9 +14,9 @@ export const imgmenu = defineDesign({
   rows: {
     form: [
       nameRow,
-      { label: '高度', path: 'height', editor: text() },
-      { label: '宽度', path: 'width', editor: text(), placeholder: '默认100%' },
-      { label: '*数据源编号', path: 'datasource', editor: text(), note: '图片菜单定义编号' },
+      { label: '高度', path: 'height' },
+      { label: '宽度', path: 'width', placeholder: '默认100%' },
+      { label: '*数据源编号', path: 'datasource', note: '图片菜单定义编号' },
     ],
   },
   events: { form: [{ key: 'clickevent', label: '点击事件', title: '点击事件,参数item' }] },

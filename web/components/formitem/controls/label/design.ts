@@ -15,7 +15,6 @@ import {
   number,
   onOff,
   select,
-  text,
   type EventRow,
   type PanelRow,
 } from '@/components/designer/panel/rows'
@@ -79,8 +78,8 @@ const shownText: readonly PanelRow[] = [
     editor: list({
       head: {},
       inputs: [
-        { path: 'code', editor: text(), placeholder: '值' },
-        { path: 'name', editor: text(), placeholder: '名称' },
+        { path: 'code', placeholder: '值' },
+        { path: 'name', placeholder: '名称' },
       ],
       add: { text: '添加项目', entry: () => ({ code: '', name: '' }) },
     }),
@@ -105,15 +104,15 @@ const link: readonly PanelRow[] = [
   },
 ]
 
-const fontSize: PanelRow = { label: '字体大小', path: 'fontsize', editor: text(), placeholder: '默认14px' }
+const fontSize: PanelRow = { label: '字体大小', path: 'fontsize', placeholder: '默认14px' }
 const fontWeight: PanelRow = { label: '字体粗细', path: 'fontweight', editor: number() }
 const fontColour: PanelRow = { label: '字体颜色', path: 'fontcolor', editor: colour() }
 
 const screenRows: readonly PanelRow[] = [
-  { label: '宽度', path: 'width', editor: text() },
+  { label: '宽度', path: 'width' },
   position,
   ...binding(contentField),
-  { label: '格式化', path: 'formatter', editor: text(), note: '{value}代表值，如 {value}%' },
+  { label: '格式化', path: 'formatter', note: '{value}代表值，如 {value}%' },
   {
     label: '对齐方式',
     path: 'textalign',

@@ -8,19 +8,18 @@ import {
   onByDefault,
   onOff,
   select,
-  text,
   type PanelRow,
 } from '@/components/designer/panel/rows'
 import LayoutPreview from './LayoutPreview.vue'
 
 const rows: readonly PanelRow[] = [
   nameRow,
-  { label: '高度', path: 'height', editor: text() },
-  { label: '宽度', path: 'width', editor: text(), placeholder: '默认100%' },
-  { label: '背景图', path: 'bgimg', editor: text(), placeholder: 'zolva/img下' },
+  { label: '高度', path: 'height' },
+  { label: '宽度', path: 'width', placeholder: '默认100%' },
+  { label: '背景图', path: 'bgimg', placeholder: 'zolva/img下' },
   { label: '移动端自动布局', path: 'bautoformobile', editor: onByDefault() },
   mobileHidden,
-  { label: '角弧度', path: 'radius', editor: text() },
+  { label: '角弧度', path: 'radius' },
   {
     label: '格线样式',
     path: 'bordercss',
@@ -81,8 +80,8 @@ const rows: readonly PanelRow[] = [
   },
   { label: '栅格间距', path: 'gutter', editor: numeric() },
   ...plainSpacing,
-  { label: '外边距-移动端', path: 'margin_mobile', editor: text() },
-  { label: '内边距-移动端', path: 'padding_mobile', editor: text() },
+  { label: '外边距-移动端', path: 'margin_mobile' },
+  { label: '内边距-移动端', path: 'padding_mobile' },
 ]
 
 const portalRows: readonly PanelRow[] = [

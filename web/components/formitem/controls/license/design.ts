@@ -1,11 +1,11 @@
 import { defineDesign } from '@/components/designer/core/control-design'
 import { nameRow } from '@/components/designer/panel/common-rows'
-import { dataSet, list, number, readOnly, text, type PanelRow } from '@/components/designer/panel/rows'
+import { dataSet, list, number, readOnly, type PanelRow } from '@/components/designer/panel/rows'
 import { displayItems } from './design/items'
 
 const rows: readonly PanelRow[] = [
   nameRow,
-  { label: '图片路径', path: 'imgsrc', editor: text(), note: '基于根目录相对路径或http全路径' },
+  { label: '图片路径', path: 'imgsrc', note: '基于根目录相对路径或http全路径' },
   { label: '原始高度', path: 'options.oriheight', editor: readOnly() },
   { label: '原始宽度', path: 'options.oriwidth', editor: readOnly() },
   { label: '显示宽度', path: 'options.width', editor: number() },

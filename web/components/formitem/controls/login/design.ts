@@ -1,7 +1,7 @@
 import { defineDesign } from '@/components/designer/core/control-design'
 import { nameRow } from '@/components/designer/panel/common-rows'
 import { on } from '@/components/designer/panel/conditions'
-import { buttons, onOff, text, type PanelRow, type EventRow } from '@/components/designer/panel/rows'
+import { buttons, onOff, type PanelRow, type EventRow } from '@/components/designer/panel/rows'
 import LoginPreview from './LoginPreview.vue'
 
 const hasSlogan = on('slogonvisible')
@@ -15,19 +15,19 @@ const rows: readonly PanelRow[] = [
     editor: buttons(['inner', '内部用户'], ['outer', '外部用户'], ['all', '全部']),
   },
   { label: '显示左侧标语', path: 'slogonvisible', editor: onOff() },
-  { label: '上句', path: 'lefttitle', editor: text(), when: hasSlogan },
-  { label: '下句', path: 'lefttitle1', editor: text(), when: hasSlogan },
-  { label: '标语内边距', path: 'slogonpadding', editor: text(), placeholder: '例如 5px', when: hasSlogan },
-  { label: '登录框边距', path: 'loginmargin', editor: text() },
+  { label: '上句', path: 'lefttitle', when: hasSlogan },
+  { label: '下句', path: 'lefttitle1', when: hasSlogan },
+  { label: '标语内边距', path: 'slogonpadding', placeholder: '例如 5px', when: hasSlogan },
+  { label: '登录框边距', path: 'loginmargin' },
   {
     label: '元素对齐方式',
     path: 'flexalign',
     editor: buttons(['flex-start', '居左'], ['flex-end', '居右'], ['center', '居中对齐']),
   },
-  { label: '背景图', path: 'bgimg', editor: text(), note: pictureNote },
-  { label: 'logo图片', path: 'logoimg', editor: text(), note: pictureNote },
-  { label: 'logo宽度', path: 'logowidth', editor: text() },
-  { label: 'logo高度', path: 'logoheight', editor: text() },
+  { label: '背景图', path: 'bgimg', note: pictureNote },
+  { label: 'logo图片', path: 'logoimg', note: pictureNote },
+  { label: 'logo宽度', path: 'logowidth' },
+  { label: 'logo高度', path: 'logoheight' },
 ]
 
 const events: readonly EventRow[] = [

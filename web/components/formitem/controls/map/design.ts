@@ -9,7 +9,6 @@ import {
   number,
   onOff,
   select,
-  text,
   type PanelRow,
 } from '@/components/designer/panel/rows'
 import { textOf } from '@/lib/format/text'
@@ -28,11 +27,11 @@ const regionRows: readonly PanelRow[] = [
 ]
 
 const buttonRows: readonly PanelRow[] = [
-  { label: '按钮名称', path: 'btntitle', editor: text() },
+  { label: '按钮名称', path: 'btntitle' },
   { label: '按钮文字颜色', path: 'buttoncolor', editor: colour() },
   { label: '按钮类型', path: 'btntype', editor: select(colourKinds), placeholder: '请选择' },
-  { label: '按钮右边距', path: 'right', editor: text(), placeholder: '50px' },
-  { label: '按钮上边距', path: 'top', editor: text(), placeholder: '20px' },
+  { label: '按钮右边距', path: 'right', placeholder: '50px' },
+  { label: '按钮上边距', path: 'top', placeholder: '20px' },
 ]
 
 /** The scale beside the map. */
@@ -40,8 +39,8 @@ const scaleRows = onlyWhen(on('showvisulmap'), [
   { label: '虚拟视图', editor: heading() },
   { label: '最小值', path: 'visualmap.min', editor: number() },
   { label: '最大值', path: 'visualmap.max', editor: number() },
-  { label: '最小值说明', path: 'visualmap.text.1', editor: text() },
-  { label: '最大值说明', path: 'visualmap.text.0', editor: text() },
+  { label: '最小值说明', path: 'visualmap.text.1' },
+  { label: '最大值说明', path: 'visualmap.text.0' },
   { label: '最小值颜色', path: 'visualmap.inrange.color.0', editor: colour() },
   { label: '中间颜色', path: 'visualmap.inrange.color.1', editor: colour() },
   { label: '最大值颜色', path: 'visualmap.inrange.color.2', editor: colour() },
@@ -50,18 +49,18 @@ const scaleRows = onlyWhen(on('showvisulmap'), [
 
 const rows: readonly PanelRow[] = [
   { ...titleRow, label: '*标题' },
-  { label: '*子标题', path: 'subtitle', editor: text() },
-  { label: '*标题左边距', path: 'titleleft', editor: text() },
-  { label: '*标题上边距', path: 'titletop', editor: text() },
+  { label: '*子标题', path: 'subtitle' },
+  { label: '*标题左边距', path: 'titleleft' },
+  { label: '*标题上边距', path: 'titletop' },
   {
     label: '数据源格式',
     editor: { kind: 'info', text: () => "数组，如[{value:50,name:'销售额'},{value:60,name:'销量'}]" },
   },
   { label: '数据源', path: 'datasource', editor: dataSet() },
   ...regionRows,
-  { label: '*子地名字段', path: 'namefield', editor: text() },
-  { label: '*值字段', path: 'valuefield', editor: text() },
-  { label: '快速提示信息格式', path: 'formatter', editor: text() },
+  { label: '*子地名字段', path: 'namefield' },
+  { label: '*值字段', path: 'valuefield' },
+  { label: '快速提示信息格式', path: 'formatter' },
   ...buttonRows,
   { label: '标题颜色', path: 'titlecolor', editor: colour() },
   { label: '子标题颜色', path: 'subtitlecolor', editor: colour() },

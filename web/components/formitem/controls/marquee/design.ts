@@ -1,22 +1,14 @@
 import { defineDesign } from '@/components/designer/core/control-design'
 import { fixedName } from '@/components/designer/panel/common-rows'
 import { not, on } from '@/components/designer/panel/conditions'
-import {
-  buttons,
-  colour,
-  dataSet,
-  number,
-  onOff,
-  text,
-  type PanelRow,
-} from '@/components/designer/panel/rows'
+import { buttons, colour, dataSet, number, onOff, type PanelRow } from '@/components/designer/panel/rows'
 
 const hasDataSet = on('fromdatasource')
 
 const rows: readonly PanelRow[] = [
   fixedName,
   { label: '高度', path: 'height', editor: number() },
-  { label: '宽度', path: 'width', editor: text() },
+  { label: '宽度', path: 'width' },
   {
     label: '行进方向',
     path: 'direction',
@@ -29,15 +21,15 @@ const rows: readonly PanelRow[] = [
     when: hasDataSet,
   },
   { label: '数据源', path: 'datasource', editor: dataSet(), when: hasDataSet },
-  { label: '*内容字段', path: 'field', editor: text(), when: hasDataSet },
-  { label: '显示内容', path: 'text', editor: text(), when: not(hasDataSet) },
+  { label: '*内容字段', path: 'field', when: hasDataSet },
+  { label: '显示内容', path: 'text', when: not(hasDataSet) },
   { label: '文字上边距', path: 'vspace', editor: number() },
   { label: '文字滚动速度', path: 'scrollamount', editor: number() },
   { label: '文字滚动延时', path: 'scrolldelay', editor: number() },
   { label: '背景色', path: 'bgcolor', editor: colour() },
   { label: '文字颜色', path: 'color', editor: colour() },
   { label: '字体加粗', path: 'bold', editor: onOff() },
-  { label: '字体大小', path: 'fontsize', editor: text() },
+  { label: '字体大小', path: 'fontsize' },
   { label: '字体粗细', path: 'fontweight', editor: number() },
   {
     label: '水平对齐方式',

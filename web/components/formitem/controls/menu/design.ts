@@ -6,7 +6,6 @@ import {
   colour,
   number,
   onOff,
-  text,
   type PanelRow,
   type EventRow,
 } from '@/components/designer/panel/rows'
@@ -16,7 +15,7 @@ const itemsRow: PanelRow = { editor: action('添加菜单', openMenuItems) }
 
 const rows: readonly PanelRow[] = [
   nameRow,
-  { label: '宽度', path: 'options.width', editor: text(), placeholder: '默认100%' },
+  { label: '宽度', path: 'options.width', placeholder: '默认100%' },
   mobileHidden,
   { label: '菜单的背景色', path: 'options.bgcolor', editor: colour() },
   { label: '菜单的文字颜色', path: 'options.fontcolor', editor: colour() },
@@ -31,7 +30,6 @@ const rows: readonly PanelRow[] = [
   {
     label: '当前菜单序号',
     path: 'defindex',
-    editor: text(),
     note: '从0开始，默认第二个菜单填写1,默认第一级第一个子菜单填写00',
   },
   itemsRow,

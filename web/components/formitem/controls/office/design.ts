@@ -2,7 +2,7 @@ import { defineDesign } from '@/components/designer/core/control-design'
 import { placeholder } from '@/components/designer/canvas/placeholder'
 import { nameRow } from '@/components/designer/panel/common-rows'
 import { is, on, onlyWhen } from '@/components/designer/panel/conditions'
-import { buttons, onOff, text, type PanelRow, type EventRow } from '@/components/designer/panel/rows'
+import { buttons, onOff, type PanelRow, type EventRow } from '@/components/designer/panel/rows'
 import { documentBox, fileRows, readOnlyRow, revisionRow } from './design/document-rows'
 
 const isFile = is('savemode', 'file')
@@ -21,7 +21,7 @@ const storageRows: readonly PanelRow[] = [
     editor: buttons(['blob', '二进制字段'], ['file', '文件']),
     note: '1、二进制字段：对应数据模型的表头字段； 2、文件:文件的相对路径',
   },
-  { label: '绑定字段名', path: 'docfield', editor: text(), when: isField },
+  { label: '绑定字段名', path: 'docfield', when: isField },
 ]
 
 const hasRevision = on('revision')

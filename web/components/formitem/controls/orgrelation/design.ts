@@ -9,7 +9,6 @@ import {
   heading,
   number,
   onOff,
-  text,
   type PanelRow,
   type EventRow,
   type Target,
@@ -91,25 +90,20 @@ const layoutRows: readonly PanelRow[] = [
 
 const fieldRows: readonly PanelRow[] = [
   { label: '数据源', path: 'datasource', editor: dataSet(['ajax', 'userdef']) },
-  { label: '主键', path: 'idfield', editor: text() },
-  { label: '描述字段', path: 'textfield', editor: text() },
-  { label: '子项字段', path: 'itemsfield', editor: text() },
-  { label: '连线描述字段[选填]', path: 'linetextfield', editor: text() },
-  { label: '节点背景颜色字段[选填]', path: 'nodecolorfiled', editor: text() },
-  { label: '节点字体颜色字段[选填]', path: 'nodefontcolorfiled', editor: text() },
-  { label: '节点宽度字段(数字类型)[选填]', path: 'nodewidthfiled', editor: text() },
-  { label: '节点高度字段(数字类型)[选填]', path: 'nodeheightfiled', editor: text() },
-  {
-    label: '展开/折叠字段[选填]',
-    path: 'nodeexpandfiled',
-    editor: text(),
-    note: '字段值为1：展开 ； 0：折叠',
-  },
+  { label: '主键', path: 'idfield' },
+  { label: '描述字段', path: 'textfield' },
+  { label: '子项字段', path: 'itemsfield' },
+  { label: '连线描述字段[选填]', path: 'linetextfield' },
+  { label: '节点背景颜色字段[选填]', path: 'nodecolorfiled' },
+  { label: '节点字体颜色字段[选填]', path: 'nodefontcolorfiled' },
+  { label: '节点宽度字段(数字类型)[选填]', path: 'nodewidthfiled' },
+  { label: '节点高度字段(数字类型)[选填]', path: 'nodeheightfiled' },
+  { label: '展开/折叠字段[选填]', path: 'nodeexpandfiled', note: '字段值为1：展开 ； 0：折叠' },
 ]
 
 const rows: readonly PanelRow[] = [
   nameRow,
-  { label: '高度', path: 'height', editor: text() },
+  { label: '高度', path: 'height' },
   { label: '隐藏工具栏', path: 'hidtoolbar', editor: onOff() },
   { label: '显示缩略图', path: 'miniview', editor: onOff() },
   { label: '折叠/展开后自动布局', path: 'autorefresh', editor: onOff() },

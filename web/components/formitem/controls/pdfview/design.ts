@@ -1,14 +1,14 @@
 import { defineDesign } from '@/components/designer/core/control-design'
 import { display, fixedName, spacing } from '@/components/designer/panel/common-rows'
-import { onOff, text, type PanelRow, type EventRow } from '@/components/designer/panel/rows'
+import { onOff, type PanelRow, type EventRow } from '@/components/designer/panel/rows'
 
 const rows: readonly PanelRow[] = [
   fixedName,
   { label: '禁止下载', path: 'notdownload', editor: onOff() },
   display,
-  { label: '宽度', path: 'width', editor: text(), placeholder: '300px' },
-  { label: '高度', path: 'height', editor: text(), placeholder: '300px' },
-  { label: '文件路径', path: 'url', editor: text() },
+  { label: '宽度', path: 'width', placeholder: '300px' },
+  { label: '高度', path: 'height', placeholder: '300px' },
+  { label: '文件路径', path: 'url' },
   ...spacing,
 ]
 

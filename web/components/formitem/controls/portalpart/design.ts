@@ -1,6 +1,6 @@
 import { defineDesign } from '@/components/designer/core/control-design'
 import { fixedName, mobileHidden, nameRow } from '@/components/designer/panel/common-rows'
-import { action, readOnly, text, type PanelRow } from '@/components/designer/panel/rows'
+import { action, readOnly, type PanelRow } from '@/components/designer/panel/rows'
 
 const partRows: readonly PanelRow[] = [
   { label: '组件描述', path: 'title', editor: readOnly() },
@@ -19,7 +19,7 @@ export const portalpart = defineDesign({
   type: 'portalpart',
   defaults: { title: '门户部件', params: {} },
   rows: {
-    form: [mobileHidden, nameRow, { label: '宽度', path: 'width', editor: text() }, ...partRows],
+    form: [mobileHidden, nameRow, { label: '宽度', path: 'width' }, ...partRows],
     portal: [fixedName, ...partRows],
   },
 })

@@ -2,20 +2,12 @@ import { controlOptions } from '@common/control-options'
 import { defineDesign } from '@/components/designer/core/control-design'
 import { boundField, nameRow } from '@/components/designer/panel/common-rows'
 import { is, not, setAndOff } from '@/components/designer/panel/conditions'
-import {
-  buttons,
-  colour,
-  number,
-  onByDefault,
-  onOff,
-  text,
-  type PanelRow,
-} from '@/components/designer/panel/rows'
+import { buttons, colour, number, onByDefault, onOff, type PanelRow } from '@/components/designer/panel/rows'
 import ProgressPreview from './ProgressPreview.vue'
 
 const rows: readonly PanelRow[] = [
   nameRow,
-  { label: '标题', path: 'title', editor: text() },
+  { label: '标题', path: 'title' },
   { ...boundField, note: '字段值必须在 0-100 之间' },
   { label: '进度条类型', path: 'options.type', editor: buttons('line', 'circle', 'dashboard') },
   { label: '显示文字', path: 'options.showtext', editor: onByDefault() },

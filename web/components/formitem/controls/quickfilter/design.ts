@@ -1,6 +1,6 @@
 import { defineDesign } from '@/components/designer/core/control-design'
 import { display, mobileHidden, nameRow, size, verticalAlign } from '@/components/designer/panel/common-rows'
-import { buttons, text } from '@/components/designer/panel/rows'
+import { buttons } from '@/components/designer/panel/rows'
 import { searchEvents, searchRows } from '../searchbutton/design'
 
 export const quickfilter = defineDesign({
@@ -16,7 +16,7 @@ export const quickfilter = defineDesign({
   rows: {
     form: [
       nameRow,
-      { label: '搜索框宽度', path: 'filterwidth', editor: text() },
+      { label: '搜索框宽度', path: 'filterwidth' },
       mobileHidden,
       ...searchRows,
       ...size,

@@ -8,15 +8,15 @@ import {
   spacing,
   titleRow,
 } from '@/components/designer/panel/common-rows'
-import { buttons, number, onByDefault, onOff, text, type PanelRow } from '@/components/designer/panel/rows'
+import { buttons, number, onByDefault, onOff, type PanelRow } from '@/components/designer/panel/rows'
 
 /** What the counters and marks count: an object of a kind, by its key in the record. */
 const countedObject: readonly PanelRow[] = [
-  { label: '*标识字段', path: 'options.keyfield', editor: text(), note: '关联的唯一标识字段名' },
-  { label: '*类型名称', path: 'options.vouchtype', editor: text() },
-  { label: '图标大小', path: 'options.fontsize', editor: text(), placeholder: '默认 16px' },
+  { label: '*标识字段', path: 'options.keyfield', note: '关联的唯一标识字段名' },
+  { label: '*类型名称', path: 'options.vouchtype' },
+  { label: '图标大小', path: 'options.fontsize', placeholder: '默认 16px' },
   display,
-  { label: '外边距', path: 'options.margin', editor: text() },
+  { label: '外边距', path: 'options.margin' },
 ]
 
 const hiddenIcon: PanelRow = { label: '隐藏图标', path: 'hideicon', editor: onOff() }
@@ -29,16 +29,11 @@ const tagRows: readonly PanelRow[] = [
   { label: '只读', path: 'readonly', editor: onOff() },
   { label: '按钮大小', path: 'btnsize', editor: tagSizes },
   { label: '按钮大小-移动端', path: 'btnsize1', editor: buttons(...phoneSizes) },
-  { label: '*标签分类编号', path: 'tagclass', editor: text() },
-  { label: '*类型名称', path: 'target', editor: text(), note: '区分不同的标签对象，如客户或者人员' },
-  {
-    label: '*标识字段',
-    path: 'keyfield',
-    editor: text(),
-    note: '标记对象的唯一标识，如客户编号或者人员编号字段',
-  },
+  { label: '*标签分类编号', path: 'tagclass' },
+  { label: '*类型名称', path: 'target', note: '区分不同的标签对象，如客户或者人员' },
+  { label: '*标识字段', path: 'keyfield', note: '标记对象的唯一标识，如客户编号或者人员编号字段' },
   display,
-  { label: '宽度', path: 'width', editor: text(), placeholder: '300px' },
+  { label: '宽度', path: 'width', placeholder: '300px' },
   { label: '选择弹窗宽度', path: 'popwidth', editor: number(), placeholder: '默认 300' },
   ...spacing,
 ]

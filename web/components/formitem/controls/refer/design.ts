@@ -8,7 +8,6 @@ import {
   onOff,
   own,
   readOnly,
-  text,
   type EventRow,
   type PanelRow,
   type RowAction,
@@ -61,19 +60,13 @@ const opening: readonly PanelRow[] = [
   {
     label: '侧边栏大小',
     path: 'options.drawersize',
-    editor: text(),
     placeholder: '默认50%',
     note: '百分比或具体尺寸，如50%或者500px',
     when: all(off('options.droprefer'), filled('options.opentype'), not(is('options.opentype', 'dialog'))),
   },
 ]
 
-const referForm: PanelRow = {
-  label: '参照窗体',
-  path: 'options.referformid',
-  editor: text(),
-  beside: pickReferForm,
-}
+const referForm: PanelRow = { label: '参照窗体', path: 'options.referformid', beside: pickReferForm }
 
 const linksInto = on('options.linkinto')
 const inWindow = all(linksInto, off('options.linkfullscreen'))
@@ -81,13 +74,7 @@ const inWindow = all(linksInto, off('options.linkfullscreen'))
 /** The form that shows the record behind the value. */
 const linking: readonly PanelRow[] = [
   { label: '联查穿透', path: 'options.linkinto', editor: onOff() },
-  {
-    label: '参照联查窗体',
-    path: 'options.referviewformid',
-    editor: text(),
-    beside: pickReferForm,
-    when: linksInto,
-  },
+  { label: '参照联查窗体', path: 'options.referviewformid', beside: pickReferForm, when: linksInto },
   {
     label: '联查窗体参数(formpara)',
     path: 'options.linkpara',
@@ -98,28 +85,26 @@ const linking: readonly PanelRow[] = [
   {
     label: '参照关联字段',
     path: 'options.reflinkfield',
-    editor: text(),
     note: '联查窗体参数中已经有参数传递时，此处可忽略',
     when: linksInto,
   },
   { label: '联查窗口全屏显示', path: 'options.linkfullscreen', editor: onOff(), when: linksInto },
-  { label: '窗口宽度', path: 'options.linkwidth', editor: text(), placeholder: '默认70%', when: inWindow },
-  { label: '窗口高度', path: 'options.linkheight', editor: text(), placeholder: '默认600px', when: inWindow },
+  { label: '窗口宽度', path: 'options.linkwidth', placeholder: '默认70%', when: inWindow },
+  { label: '窗口高度', path: 'options.linkheight', placeholder: '默认600px', when: inWindow },
 ]
 
 /** What is looked up and taken over, and how wide the list is. */
 const lookedUp: readonly PanelRow[] = [
   { label: '参照对象', path: 'options.refertype', editor: readOnly() },
-  { label: '参照检查字段', path: 'options.keyfield', editor: text() },
+  { label: '参照检查字段', path: 'options.keyfield' },
   { label: '对应字段', path: 'options', editor: own(ReferPairs) },
   namesRow('参照窗口字段', 'options.referfield'),
   namesRow('参照回写字段', 'options.retfield'),
-  { label: '参照窗口宽度', path: 'options.dialogwidth', editor: text(), placeholder: '如 60% 或 800px' },
+  { label: '参照窗口宽度', path: 'options.dialogwidth', placeholder: '如 60% 或 800px' },
 ]
 const dialogHeight: PanelRow = {
   label: '参照窗口高度',
   path: 'options.dialogheight',
-  editor: text(),
   placeholder: '默认参照form高度',
 }
 

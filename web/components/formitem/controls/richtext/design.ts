@@ -1,9 +1,8 @@
 import { controlOptions } from '@common/control-options'
 import { defineDesign } from '@/components/designer/core/control-design'
-import { text } from '@/components/designer/panel/rows'
 import { formField, inputRows, pageField, width } from '../../design/input-rows'
 
-const size = [{ label: '高度', path: 'options.height', editor: text() }, width]
+const size = [{ label: '高度', path: 'options.height' }, width]
 
 export const richtext = defineDesign({
   type: 'richtext',

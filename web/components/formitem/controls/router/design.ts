@@ -1,13 +1,13 @@
 import { defineDesign } from '@/components/designer/core/control-design'
 import { fixedName, rowsAt } from '@/components/designer/panel/common-rows'
 import { on } from '@/components/designer/panel/conditions'
-import { buttons, list, number, onOff, text, type PanelRow } from '@/components/designer/panel/rows'
+import { buttons, list, number, onOff, type PanelRow } from '@/components/designer/panel/rows'
 import RouterPreview from './RouterPreview.vue'
 
 const rows: readonly PanelRow[] = [
   fixedName,
-  { label: '默认路由', path: 'path', editor: text() },
-  { label: '高度', path: 'height', editor: text(), placeholder: '默认100%' },
+  { label: '默认路由', path: 'path' },
+  { label: '高度', path: 'height', placeholder: '默认100%' },
   { label: '切换动画', path: 'animition', editor: onOff() },
   {
     label: '切换方式',
@@ -20,7 +20,7 @@ const rows: readonly PanelRow[] = [
     label: '播放列表',
     path: 'displayitems',
     editor: list({
-      inputs: [{ path: 'path', editor: text(), placeholder: '路由地址' }],
+      inputs: [{ path: 'path', placeholder: '路由地址' }],
       add: { text: '添加项', entry: () => ({ path: '' }) },
     }),
     when: on('autodisplay'),

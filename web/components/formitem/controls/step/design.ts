@@ -1,15 +1,15 @@
 import { defineDesign } from '@/components/designer/core/control-design'
 import { copiedField, fixedName, nameRow, rowsAt } from '@/components/designer/panel/common-rows'
 import { not, on } from '@/components/designer/panel/conditions'
-import { buttons, dataSet, list, onOff, text, type PanelRow } from '@/components/designer/panel/rows'
+import { buttons, dataSet, list, onOff, type PanelRow } from '@/components/designer/panel/rows'
 import StepPreview from './StepPreview.vue'
 
 const isRemote = on('options.bremote')
 
 const rows: readonly PanelRow[] = [
   nameRow,
-  { label: '标题', path: 'title', editor: text() },
-  { label: '高度', path: 'height', editor: text() },
+  { label: '标题', path: 'title' },
+  { label: '高度', path: 'height' },
   { label: '简洁风格', path: 'options.simple', editor: onOff() },
   {
     label: '显示方向',
@@ -25,16 +25,13 @@ const rows: readonly PanelRow[] = [
     editor: dataSet(['ajax', 'userdef']),
     when: isRemote,
   },
-  { label: '标题字段', path: 'options.titlefield', editor: text(), when: isRemote },
-  { label: '描述字段', path: 'options.desfield', editor: text(), when: isRemote },
+  { label: '标题字段', path: 'options.titlefield', when: isRemote },
+  { label: '描述字段', path: 'options.desfield', when: isRemote },
   {
     label: '显示步骤',
     path: 'options.options',
     editor: list({
-      inputs: [
-        { path: 'title', editor: text() },
-        { path: 'description', editor: text() },
-      ],
+      inputs: [{ path: 'title' }, { path: 'description' }],
       add: { text: '添加步骤', entry: () => ({ title: '步骤', description: '步骤描述' }) },
     }),
     when: not(isRemote),
@@ -44,8 +41,8 @@ const rows: readonly PanelRow[] = [
 const portalRows: readonly PanelRow[] = [
   fixedName,
   ...rowsAt(rows, 'options.simple', 'options.direction'),
-  { label: '绑定字段名', path: 'field', editor: text(), placeholder: '主数据集字段名' },
-  { label: '默认值', path: 'options.defaultValue', editor: text() },
+  { label: '绑定字段名', path: 'field', placeholder: '主数据集字段名' },
+  { label: '默认值', path: 'options.defaultValue' },
   ...rowsAt(rows, 'options.bremote'),
   { label: '数据源', path: 'options.datasource', editor: dataSet(), when: isRemote },
   ...rowsAt(rows, 'options.titlefield', 'options.desfield', 'options.options'),

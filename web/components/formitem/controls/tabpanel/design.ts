@@ -9,7 +9,6 @@ import {
   list,
   number,
   onOff,
-  text,
   type PanelRow,
   type Target,
 } from '@/components/designer/panel/rows'
@@ -39,18 +38,18 @@ const rows: readonly PanelRow[] = [
     editor: onOff(),
     note: '非当前标签加载内容时，可能显示尺寸计算错误',
   },
-  { label: '外边距(Margin)', path: 'margin', editor: text(), placeholder: space },
-  { label: '内边距(padding)', path: 'padding', editor: text(), placeholder: space },
-  { label: '外边距-移动端(Margin)', path: 'margin1', editor: text(), placeholder: space },
-  { label: '内边距-移动端(padding)', path: 'padding1', editor: text(), placeholder: space },
+  { label: '外边距(Margin)', path: 'margin', placeholder: space },
+  { label: '内边距(padding)', path: 'padding', placeholder: space },
+  { label: '外边距-移动端(Margin)', path: 'margin1', placeholder: space },
+  { label: '内边距-移动端(padding)', path: 'padding1', placeholder: space },
   {
     label: '页签集合',
     path: 'cols',
     editor: list({
       head: {},
       inputs: [
-        { label: '标题', path: 'label', editor: text() },
-        { label: '名称', path: 'name', editor: text(), heldAt: 'value' },
+        { label: '标题', path: 'label' },
+        { label: '名称', path: 'name', heldAt: 'value' },
       ],
       add: { text: '添加新页', entry: newPane },
     }),
@@ -58,7 +57,7 @@ const rows: readonly PanelRow[] = [
   { label: '页签字体颜色', path: 'titlecolor', editor: colour({ opacity: true }) },
   { label: '背景色', path: 'bgcolor', editor: colour({ opacity: true }), note: '默认 #ffffff' },
   { label: '页签字体粗细', path: 'titlefontweight', editor: number(), placeholder: '400' },
-  { label: '页签字体大小', path: 'titlefontsize', editor: text() },
+  { label: '页签字体大小', path: 'titlefontsize' },
   {
     label: '风格类型',
     path: 'tabtype',

@@ -19,7 +19,6 @@ import {
   number,
   onOff,
   select,
-  text,
   type PanelRow,
   type EventRow,
 } from '@/components/designer/panel/rows'
@@ -34,7 +33,6 @@ const sourceRows: readonly PanelRow[] = [
   {
     label: '内容',
     path: 'title',
-    editor: text(),
     when: all(isFree, not(on('options.fromdatasource')), not(on('options.browdata'))),
   },
   { label: '字段绑定', path: 'isbind', editor: onOff() },
@@ -53,38 +51,26 @@ const sourceRows: readonly PanelRow[] = [
     when: isFree,
     afterEdit: (config, panel) => panel.edit(config, 'options.fromdatasource', false),
   },
-  { label: '数据源字段', path: 'options.datasourcefield', editor: text(), when: hasRows },
+  { label: '数据源字段', path: 'options.datasourcefield', when: hasRows },
   {
     label: '数据源',
     path: 'options.datasource',
     editor: dataSet(['ajax', 'userdef']),
     when: hasDataSet,
   },
-  { label: '显示字段', path: 'options.field', editor: text(), when: any(hasRows, hasDataSet) },
+  { label: '显示字段', path: 'options.field', when: any(hasRows, hasDataSet) },
   {
     label: '标记显示类型',
     path: 'options.badgetype',
     editor: buttons('primary', 'success', 'warning', 'danger', 'info'),
     when: all(any(hasRows, hasDataSet), hasBadge, filled('badgefield')),
   },
-  {
-    label: '外边距(Margin)',
-    path: 'options.margin',
-    editor: text(),
-    placeholder: '2px 5px 2px 5px',
-    when: isFree,
-  },
+  { label: '外边距(Margin)', path: 'options.margin', placeholder: '2px 5px 2px 5px', when: isFree },
 ]
 
 const badgeRows: readonly PanelRow[] = [
   { label: '显示数字标记', path: 'showbadge', editor: onOff() },
-  {
-    label: '数字标记字段',
-    path: 'badgefield',
-    editor: text(),
-    note: '数据模型或者主数据集数据源字段',
-    when: hasBadge,
-  },
+  { label: '数字标记字段', path: 'badgefield', note: '数据模型或者主数据集数据源字段', when: hasBadge },
   {
     label: '标记显示类型',
     path: 'badgetype',

@@ -1,7 +1,7 @@
 import { defineDesign } from '@/components/designer/core/control-design'
 import { fixedName, nameRow, rowsAt, titleRow } from '@/components/designer/panel/common-rows'
 import { not, on } from '@/components/designer/panel/conditions'
-import { dataSet, number, onOff, text, type PanelRow, type EventRow } from '@/components/designer/panel/rows'
+import { dataSet, number, onOff, type PanelRow, type EventRow } from '@/components/designer/panel/rows'
 import { rowTemplate } from '@/components/designer/panel/row-template'
 
 const hasTemplate = on('istemplate')
@@ -13,18 +13,14 @@ const rows: readonly PanelRow[] = [
   { label: '宽度', path: 'options.width', editor: number() },
   { label: '卡片式显示', path: 'options.cardview', editor: onOff() },
   { label: '时间戳显示在下方', path: 'options.datebottom', editor: onOff() },
-  { label: '时间戳字段', path: 'options.datefield', editor: text() },
+  { label: '时间戳字段', path: 'options.datefield' },
   { label: '节点自定义模板显示', path: 'istemplate', editor: onOff() },
   { label: '定义模板', path: 'usertemplate', editor: rowTemplate('usertemplate'), when: hasTemplate },
-  { label: '描述字段', path: 'options.desfield', editor: text(), when: not(hasTemplate) },
-  { label: '图标字段', path: 'options.iconfield', editor: text() },
-  { label: '节点尺寸字段(可选normal/large)', path: 'options.sizefield', editor: text() },
-  {
-    label: '节点类型字段(可选primary/success/warning/danger/info)',
-    path: 'options.typefield',
-    editor: text(),
-  },
-  { label: '颜色值字段', path: 'options.colorfield', editor: text() },
+  { label: '描述字段', path: 'options.desfield', when: not(hasTemplate) },
+  { label: '图标字段', path: 'options.iconfield' },
+  { label: '节点尺寸字段(可选normal/large)', path: 'options.sizefield' },
+  { label: '节点类型字段(可选primary/success/warning/danger/info)', path: 'options.typefield' },
+  { label: '颜色值字段', path: 'options.colorfield' },
 ]
 
 const portalRows: readonly PanelRow[] = [
@@ -33,7 +29,7 @@ const portalRows: readonly PanelRow[] = [
   ...rowsAt(rows, 'options.width', 'options.cardview', 'options.datebottom'),
   { label: '数据源', path: 'options.datasource', editor: dataSet() },
   ...rowsAt(rows, 'options.datefield'),
-  { label: '描述字段', path: 'options.desfield', editor: text() },
+  { label: '描述字段', path: 'options.desfield' },
   ...rowsAt(rows, 'options.iconfield', 'options.sizefield', 'options.typefield', 'options.colorfield'),
 ]
 

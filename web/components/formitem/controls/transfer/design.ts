@@ -7,29 +7,28 @@ import {
   number,
   onOff,
   readOnly,
-  text,
   type PanelRow,
 } from '@/components/designer/panel/rows'
 
 const rows: readonly PanelRow[] = [
   nameRow,
   { label: '组件ID', path: 'key', editor: readOnly() },
-  { label: '标题', path: 'title', editor: text() },
+  { label: '标题', path: 'title' },
   { label: '标题颜色', path: 'options.labelcolor', editor: colour() },
   { label: '标题字体大小', path: 'options.labelfontsize', editor: number() },
   { label: '允许筛选', path: 'filterable', editor: onOff() },
   { label: '高度', path: 'height', editor: number() },
-  { label: '左列表标题', path: 'titles.0', editor: text() },
-  { label: '右列表标题', path: 'titles.1', editor: text() },
+  { label: '左列表标题', path: 'titles.0' },
+  { label: '右列表标题', path: 'titles.1' },
   {
     label: '列表宽度',
     path: 'widthclass',
     editor: buttons(['', '默认'], ['transfer_md', '中'], ['transfer_lg', '大'], ['transfer_max', '超大']),
   },
   { label: '数据源', path: 'datasource', editor: dataSet(['ajax', 'userdef']) },
-  { label: 'Key字段名', path: 'ckey', editor: text() },
-  { label: 'label字段名', path: 'clabel', editor: text() },
-  { label: 'disabled字段名', path: 'cdisabled', editor: text() },
+  { label: 'Key字段名', path: 'ckey' },
+  { label: 'label字段名', path: 'clabel' },
+  { label: 'disabled字段名', path: 'cdisabled' },
   copiedField,
 ]
 

@@ -2,7 +2,7 @@ import { controlOptions } from '@common/control-options'
 import { defineDesign } from '@/components/designer/core/control-design'
 import { copiedField, labelClickEvent, titleRow } from '@/components/designer/panel/common-rows'
 import { all, is, off, on, setAndOff } from '@/components/designer/panel/conditions'
-import { buttons, number, onOff, text, type EventRow, type PanelRow } from '@/components/designer/panel/rows'
+import { buttons, number, onOff, type EventRow, type PanelRow } from '@/components/designer/panel/rows'
 import { ServerType } from '@/lib/server'
 import { disabledSwitch, emptyField, inputGroups, inputRows, pageField } from '../../design/input-rows'
 
@@ -12,11 +12,10 @@ const isValue = off('options.multiple')
 const wasMany = setAndOff('options.multiple')
 
 const storing: readonly PanelRow[] = [
-  { label: '文件夹名称', path: 'options.atttype', editor: text(), placeholder: '不填默认系统路径' },
+  { label: '文件夹名称', path: 'options.atttype', placeholder: '不填默认系统路径' },
   {
     label: '路由名称',
     path: 'options.route',
-    editor: text(),
     placeholder: '不填默认系统路径',
     when: () => ServerType() === 'core',
   },
@@ -37,7 +36,6 @@ const reading: readonly PanelRow[] = [
   {
     label: '发票识别类型',
     path: 'options.invoicetype',
-    editor: text(),
     placeholder: '自定义该处识别的发票类型标识',
     when: is('options.ocrtype', 'invoice'),
   },
@@ -89,20 +87,8 @@ const counting: readonly PanelRow[] = [
     when: all(wasMany, on('options.base64')),
   },
   { label: '必填', path: 'options.notempty', editor: onOff() },
-  {
-    label: '*分类编号',
-    path: 'options.classcode',
-    editor: text(),
-    placeholder: '分类编号',
-    when: isMany,
-  },
-  {
-    label: '*分类名称',
-    path: 'options.classname',
-    editor: text(),
-    placeholder: '分类名称',
-    when: isMany,
-  },
+  { label: '*分类编号', path: 'options.classcode', placeholder: '分类编号', when: isMany },
+  { label: '*分类名称', path: 'options.classname', placeholder: '分类名称', when: isMany },
 ]
 
 const accepting: readonly PanelRow[] = [
@@ -116,7 +102,6 @@ const accepting: readonly PanelRow[] = [
   {
     label: '限定文件类型',
     path: 'options.accept',
-    editor: text(),
     placeholder: '.docx,.jpg,.xlsx',
     note: '图片类: image/* 视频: video/*，其他类型使用 .扩展名，如 .docx ,逗号隔开；在移动端安卓机型，设定为image/*会自动调出拍照或相册功能',
   },

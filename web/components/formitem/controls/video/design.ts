@@ -1,12 +1,12 @@
 import { defineDesign } from '@/components/designer/core/control-design'
 import { placeholder } from '@/components/designer/canvas/placeholder'
 import { eventsAt, nameRow, rowsAt } from '@/components/designer/panel/common-rows'
-import { onOff, text, type PanelRow, type EventRow } from '@/components/designer/panel/rows'
+import { onOff, type PanelRow, type EventRow } from '@/components/designer/panel/rows'
 
 const rows: readonly PanelRow[] = [
   nameRow,
-  { label: '宽度', path: 'width', editor: text(), placeholder: '默认 100%' },
-  { label: '视频地址', path: 'videourl', editor: text() },
+  { label: '宽度', path: 'width', placeholder: '默认 100%' },
+  { label: '视频地址', path: 'videourl' },
   { label: '循环播放', path: 'repeat', editor: onOff() },
   { label: '隐藏进度条', path: 'hiddenprocess', editor: onOff() },
 ]

@@ -7,7 +7,6 @@ import {
   colour,
   onOff,
   select,
-  text,
   type Choice,
   type PanelRow,
 } from '@/components/designer/panel/rows'
@@ -34,11 +33,11 @@ const horizontal: readonly Choice[] = [
 
 const rows: readonly PanelRow[] = [
   nameRow,
-  { label: '宽度', path: 'width', editor: text() },
-  { label: '高度', path: 'height', editor: text() },
+  { label: '宽度', path: 'width' },
+  { label: '高度', path: 'height' },
   mobileHidden,
   { label: '背景色', path: 'bgcolor', editor: colour() },
-  { label: '角弧度', path: 'borderradius', editor: text(), placeholder: '例如:10px' },
+  { label: '角弧度', path: 'borderradius', placeholder: '例如:10px' },
   { label: '显示样式', path: 'viewstyle', editor: area(), placeholder: '如：border:1px solid #ccc' },
   {
     ...display,
@@ -55,8 +54,8 @@ const rows: readonly PanelRow[] = [
     when: blank('mobilepos'),
   },
   { label: '弹出方式-PC端', path: 'mobiledistypepc', editor: drawerEdges, when: blank('mobilepos') },
-  { label: '侧滑窗口宽度', path: 'drawwidth', editor: text(), when: filled('mobiledistype') },
-  { label: '窗口标题', path: 'wintitle', editor: text(), when: filled('mobiledistype') },
+  { label: '侧滑窗口宽度', path: 'drawwidth', when: filled('mobiledistype') },
+  { label: '窗口标题', path: 'wintitle', when: filled('mobiledistype') },
   {
     label: '移动端停靠',
     path: 'mobilepos',
@@ -70,13 +69,7 @@ const rows: readonly PanelRow[] = [
     editor: onOff(),
     note: '顶部或底部停靠时，如果子元素为按钮并且所有按钮为隐藏时，显示块会自动隐藏',
   },
-  {
-    label: '停靠高度',
-    path: 'dockheight',
-    editor: text(),
-    note: '移动端顶部/底部停靠位置高度',
-    when: filled('mobilepos'),
-  },
+  { label: '停靠高度', path: 'dockheight', note: '移动端顶部/底部停靠位置高度', when: filled('mobilepos') },
   { label: '内容盒子布局', path: 'flex', editor: onOff() },
   {
     label: '纵轴对齐方式',
@@ -105,13 +98,13 @@ const rows: readonly PanelRow[] = [
     when: on('flex'),
   },
   ...plainSpacing,
-  { label: '外边距-移动端', path: 'margin_mobile', editor: text() },
-  { label: '内边距-移动端', path: 'padding_mobile', editor: text() },
+  { label: '外边距-移动端', path: 'margin_mobile' },
+  { label: '内边距-移动端', path: 'padding_mobile' },
 ]
 
 const portalRows: readonly PanelRow[] = [
   ...rowsAt(rows, 'name', 'width', 'height', 'bgcolor', 'borderradius'),
-  { label: '显示样式', path: 'viewstyle', editor: text(), placeholder: '如：border:1px solid #ccc' },
+  { label: '显示样式', path: 'viewstyle', placeholder: '如：border:1px solid #ccc' },
   ...rowsAt(rows, 'display', 'flex'),
   { label: '纵轴对齐方式', path: 'alignitems', editor: select(vertical), when: on('flex') },
   {

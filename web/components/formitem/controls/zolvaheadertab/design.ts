@@ -2,7 +2,7 @@ import { defineDesign } from '@/components/designer/core/control-design'
 import { isOn } from '@common/design'
 import { anyDataSet, nameRow } from '@/components/designer/panel/common-rows'
 import { all, not, on } from '@/components/designer/panel/conditions'
-import { colour, list, onOff, text, type PanelRow, type RowCondition } from '@/components/designer/panel/rows'
+import { colour, list, onOff, type PanelRow, type RowCondition } from '@/components/designer/panel/rows'
 import HeaderTabPreview from './HeaderTabPreview.vue'
 
 const hasIcons = all(on('isbind'), on('showimg'))
@@ -11,28 +11,22 @@ const showsIcon: RowCondition = (_entry, { config }) => isOn(config.showimg)
 
 const rows: readonly PanelRow[] = [
   nameRow,
-  { label: '菜单高度', path: 'menuheight', editor: text(), placeholder: '默认45px' },
+  { label: '菜单高度', path: 'menuheight', placeholder: '默认45px' },
   { label: '显示图标', path: 'showimg', editor: onOff() },
-  {
-    label: '图标字体大小',
-    path: 'iconsize',
-    editor: text(),
-    placeholder: '默认30px',
-    when: on('showimg'),
-  },
-  { label: '标题字体大小', path: 'titlefontsize', editor: text(), placeholder: '默认14px' },
+  { label: '图标字体大小', path: 'iconsize', placeholder: '默认30px', when: on('showimg') },
+  { label: '标题字体大小', path: 'titlefontsize', placeholder: '默认14px' },
   { label: '数据源绑定', path: 'isbind', editor: onOff() },
   { label: '数据源', path: 'datasource', editor: anyDataSet(), when: on('isbind') },
-  { label: '标题字段', path: 'titlefield', editor: text(), when: on('isbind') },
-  { label: '图标字段', path: 'iconfield', editor: text(), when: hasIcons },
-  { label: '颜色字段', path: 'colorfield', editor: text(), when: hasIcons },
+  { label: '标题字段', path: 'titlefield', when: on('isbind') },
+  { label: '图标字段', path: 'iconfield', when: hasIcons },
+  { label: '颜色字段', path: 'colorfield', when: hasIcons },
   {
     label: '菜单项',
     path: 'cols',
     editor: list({
       inputs: [
-        { path: 'title', editor: text(), placeholder: '标题' },
-        { path: 'icon', editor: text(), placeholder: '图标', when: showsIcon },
+        { path: 'title', placeholder: '标题' },
+        { path: 'icon', placeholder: '图标', when: showsIcon },
         { path: 'iconcolor', editor: colour(), when: showsIcon },
       ],
       add: { text: '添加新项', entry: () => ({ title: '', icon: '' }) },

@@ -1,12 +1,12 @@
 import { freeNumber } from '@common/control-names'
 import { recordsIn } from '@common/design'
 import type { Panel } from '@/components/designer/panel/panel'
-import { list, text, type ListEditor, type PanelRow, type Target } from '@/components/designer/panel/rows'
+import { list, type ListEditor, type PanelRow, type Target } from '@/components/designer/panel/rows'
 
 const inputs: readonly PanelRow[] = [
-  { path: 'code', editor: text(), placeholder: '编号' },
-  { path: 'title', editor: text(), placeholder: '标题' },
-  { path: 'icon', editor: text(), placeholder: '图标' },
+  { path: 'code', placeholder: '编号' },
+  { path: 'title', placeholder: '标题' },
+  { path: 'icon', placeholder: '图标' },
 ]
 
 /** Scripts know an item by its code, on whichever level it stands. */

@@ -8,7 +8,6 @@ import {
   own,
   readOnly,
   select,
-  text,
   type PanelRow,
   type RowCondition,
   type Target,
@@ -37,28 +36,11 @@ export const cellEditorRows: readonly PanelRow[] = [
   },
 
   { label: '只能拍照(App):', path: setting('capture'), editor: onOff(), when: of('image') },
-  {
-    label: '文件类型:',
-    path: setting('fileextend'),
-    editor: text(),
-    placeholder: '例如 .doc,.xls',
-    when: of('image'),
-  },
-  { label: '图片宽度:', path: setting('imagewidth'), editor: text(), when: of('image') },
-  { label: '图片高度:', path: setting('imageheight'), editor: text(), when: of('image') },
-  {
-    label: '文件夹名称:',
-    path: setting('atttype'),
-    editor: text(),
-    placeholder: '不填默认系统路径',
-    when: of('image'),
-  },
-  {
-    label: '路由名称:',
-    path: setting('route'),
-    editor: text(),
-    when: of('image', () => server().edition === 'core'),
-  },
+  { label: '文件类型:', path: setting('fileextend'), placeholder: '例如 .doc,.xls', when: of('image') },
+  { label: '图片宽度:', path: setting('imagewidth'), when: of('image') },
+  { label: '图片高度:', path: setting('imageheight'), when: of('image') },
+  { label: '文件夹名称:', path: setting('atttype'), placeholder: '不填默认系统路径', when: of('image') },
+  { label: '路由名称:', path: setting('route'), when: of('image', () => server().edition === 'core') },
   {
     label: 'OCR识别:',
     path: setting('ocrtype'),
@@ -67,7 +49,6 @@ export const cellEditorRows: readonly PanelRow[] = [
   },
   {
     path: setting('invoicetype'),
-    editor: text(),
     placeholder: '自定义该处识别的发票类型标识',
     when: of('image', is(setting('ocrtype'), 'invoice')),
   },
@@ -106,14 +87,12 @@ export const cellEditorRows: readonly PanelRow[] = [
   {
     label: '侧边栏大小:',
     path: setting('drawersize'),
-    editor: text(),
     placeholder: '默认50%',
     when: of('refer', inWindow, inDrawer),
   },
   {
     label: '参照窗体:',
     path: setting('referformid'),
-    editor: text(),
     beside: {
       text: '选择参照窗体',
       icon: 'el-icon-search',
@@ -122,12 +101,12 @@ export const cellEditorRows: readonly PanelRow[] = [
     when: of('refer'),
   },
   { label: '参照类型:', path: setting('refertype'), editor: readOnly(), when: of('refer') },
-  { label: '参照检查字段:', path: setting('keyfield'), editor: text(), when: of('refer') },
+  { label: '参照检查字段:', path: setting('keyfield'), when: of('refer') },
   { label: '对应字段:', path: 'options.options', editor: own(ReferPairs), when: of('refer') },
   { ...namesRow('参照窗口字段:', setting('referfield')), when: of('refer') },
   { ...namesRow('参照回写字段1:', setting('retfield')), when: of('refer') },
-  { label: '窗体宽度:', path: setting('dialogwidth'), editor: text(), when: of('refer') },
-  { label: '窗体高度:', path: setting('dialogheight'), editor: text(), when: of('refer') },
+  { label: '窗体宽度:', path: setting('dialogwidth'), when: of('refer') },
+  { label: '窗体高度:', path: setting('dialogheight'), when: of('refer') },
 
   {
     label: '输入长度:',
@@ -148,10 +127,10 @@ export const cellEditorRows: readonly PanelRow[] = [
   { label: '最小值:', path: setting('min'), editor: number({ plain: true }), when: of('number') },
   { label: '最大值:', path: setting('max'), editor: number({ plain: true }), when: of('number') },
 
-  { label: '选中值:', path: setting('truelabel'), editor: text(), when: of('checkbox') },
-  { label: '选中显示值:', path: setting('trueview'), editor: text(), when: of('checkbox') },
-  { label: '未选中值:', path: setting('falselabel'), editor: text(), when: of('checkbox') },
-  { label: '未选中显示值:', path: setting('falseview'), editor: text(), when: of('checkbox') },
+  { label: '选中值:', path: setting('truelabel'), when: of('checkbox') },
+  { label: '选中显示值:', path: setting('trueview'), when: of('checkbox') },
+  { label: '未选中值:', path: setting('falselabel'), when: of('checkbox') },
+  { label: '未选中显示值:', path: setting('falseview'), when: of('checkbox') },
 
   { label: '允许自定义添加:', path: setting('bcreate'), editor: onOff(), when: of('select') },
   { label: '远程取数:', path: setting('bremote'), editor: onOff(), when: of('select') },
@@ -167,15 +146,15 @@ export const cellEditorRows: readonly PanelRow[] = [
     ),
     when: of('select', isRemote),
   },
-  { label: 'Label字段:', path: setting('labelname'), editor: text(), when: of('select', isRemote) },
-  { label: 'Value字段:', path: setting('valuename'), editor: text(), when: of('select', isRemote) },
+  { label: 'Label字段:', path: setting('labelname'), when: of('select', isRemote) },
+  { label: 'Value字段:', path: setting('valuename'), when: of('select', isRemote) },
   {
     path: setting('options'),
     editor: list({
       head: {},
       inputs: [
-        { path: 'value', editor: text(), placeholder: '值' },
-        { path: 'label', editor: text(), placeholder: '名称' },
+        { path: 'value', placeholder: '值' },
+        { path: 'label', placeholder: '名称' },
       ],
       add: { text: '添加列', entry: () => ({ label: '', value: '' }) },
     }),

@@ -5,7 +5,6 @@ import {
   buttons,
   list,
   onOff,
-  text,
   type ListEditor,
   type PanelRow,
 } from '@/components/designer/panel/rows'
@@ -35,7 +34,6 @@ export const columnContentRows = (elements: ListEditor): readonly PanelRow[] => 
   {
     label: '虚拟按钮名称',
     path: 'linkbtnname',
-    editor: text(),
     note: '点击事件在“自定义列按钮点击”事件中定义，此按钮名称对应事件中的name参数',
     when: all(link, off('islink')),
   },

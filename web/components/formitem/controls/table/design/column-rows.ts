@@ -5,7 +5,6 @@ import {
   onByDefault,
   onOff,
   own,
-  text,
   type ListEditor,
   type PanelRow,
 } from '@/components/designer/panel/rows'
@@ -25,8 +24,8 @@ const alignments = [
 ] as const
 
 const generalRows: readonly PanelRow[] = [
-  { label: '列标题:', path: 'label', editor: text(), when: not(kind('selection')) },
-  { label: '父列名:', path: 'parentlabel', editor: text(), when: boundOrLink },
+  { label: '列标题:', path: 'label', when: not(kind('selection')) },
+  { label: '父列名:', path: 'parentlabel', when: boundOrLink },
   {
     label: '宽度',
     path: 'width',
@@ -48,8 +47,8 @@ const generalRows: readonly PanelRow[] = [
     when: kind('formula'),
   },
   { label: '只允许单选:', path: 'singlesel', editor: onOff(), when: kind('selection') },
-  { label: '移动端列跨度:', path: 'mobilecol', editor: text() },
-  { label: '移动端标签宽度:', path: 'labelWidth', editor: text() },
+  { label: '移动端列跨度:', path: 'mobilecol' },
+  { label: '移动端标签宽度:', path: 'labelWidth' },
   {
     label: '固定方式:',
     path: 'fixed',

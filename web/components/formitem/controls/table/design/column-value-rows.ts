@@ -9,7 +9,6 @@ import {
   onOff,
   own,
   select,
-  text,
   type Choice,
   type PanelRow,
   type Target,
@@ -63,7 +62,6 @@ export const columnValueRows: readonly PanelRow[] = [
   {
     label: '计算公式:',
     path: 'formula',
-    editor: text(),
     placeholder: '例如 {iquan}*{iprice} 上下文用_this',
     when: all(bound, notEmptyText('field')),
   },
@@ -87,8 +85,8 @@ export const columnValueRows: readonly PanelRow[] = [
     editor: list({
       head: {},
       inputs: [
-        { path: 'code', editor: text(), placeholder: '值' },
-        { path: 'name', editor: text(), placeholder: '名称' },
+        { path: 'code', placeholder: '值' },
+        { path: 'name', placeholder: '名称' },
       ],
       add: { text: '添加项目', entry: () => ({ code: '', name: '' }) },
     }),

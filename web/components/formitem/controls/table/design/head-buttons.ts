@@ -4,7 +4,6 @@ import {
   buttons,
   onOff,
   select,
-  text,
   type ListEditor,
   type PanelRow,
   type Target,
@@ -12,11 +11,11 @@ import {
 import { copyObject, textOf } from '@/lib/format/text'
 
 const rows: readonly PanelRow[] = [
-  { label: '名称', path: 'name', editor: text() },
-  { label: '文字描述', path: 'label', editor: text() },
+  { label: '名称', path: 'name' },
+  { label: '文字描述', path: 'label' },
   { label: '按钮类型', path: 'btntype', editor: select(colourKinds), placeholder: '请选择' },
   { label: '按钮大小', path: 'size', editor: buttons(...namedSizes) },
-  { label: '图标', path: 'icon', editor: text() },
+  { label: '图标', path: 'icon' },
   { label: '圆角', path: 'round', editor: onOff() },
   ...spacing,
 ]

@@ -1,12 +1,5 @@
 import { all, is, not, off, on, onlyWhen } from '@/components/designer/panel/conditions'
-import {
-  buttons,
-  codeArea,
-  onOff,
-  text,
-  type PanelRow,
-  type RowCondition,
-} from '@/components/designer/panel/rows'
+import { buttons, codeArea, onOff, type PanelRow, type RowCondition } from '@/components/designer/panel/rows'
 
 const linked = on('islink')
 const inDrawer = all(linked, is('wintype', 'draw'))
@@ -29,9 +22,9 @@ export const openedFormRows = (isLink: RowCondition, dialogHeight: string): Pane
       editor: buttons(['ltr', '左侧'], ['rtl', '右侧'], ['ttb', '上侧'], ['btt', '下侧']),
       when: inDrawer,
     },
-    { label: '窗口大小', path: 'drawsize', editor: text(), placeholder: '默认70%', when: inDrawer },
-    { label: '窗口标题', path: 'linktitle', editor: text(), when: linked },
-    { label: '窗体ID', path: 'linkformid', editor: text(), when: linked },
+    { label: '窗口大小', path: 'drawsize', placeholder: '默认70%', when: inDrawer },
+    { label: '窗口标题', path: 'linktitle', when: linked },
+    { label: '窗体ID', path: 'linkformid', when: linked },
     {
       label: '参数',
       path: 'linkpara',
@@ -42,13 +35,7 @@ export const openedFormRows = (isLink: RowCondition, dialogHeight: string): Pane
     },
     { label: '框架内打开', path: 'newwin', editor: onOff(), when: linked },
     { label: '全屏显示', path: 'fullscreen', editor: onOff(), when: inDialog },
-    { label: '窗体宽度', path: 'linkwidth', editor: text(), placeholder: '默认70%', when: inSmallDialog },
-    {
-      label: '窗体高度',
-      path: 'linkheight',
-      editor: text(),
-      placeholder: `默认${dialogHeight}`,
-      when: inSmallDialog,
-    },
+    { label: '窗体宽度', path: 'linkwidth', placeholder: '默认70%', when: inSmallDialog },
+    { label: '窗体高度', path: 'linkheight', placeholder: `默认${dialogHeight}`, when: inSmallDialog },
   ]),
 ]

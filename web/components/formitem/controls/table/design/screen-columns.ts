@@ -34,7 +34,7 @@ const elementRows = (isNew: boolean): readonly PanelRow[] => [
     ]),
   },
   { label: '名称', path: 'name', editor: isNew ? text() : readOnly() },
-  { label: '标题', path: 'label', editor: text(), when: is('type', 'button') },
+  { label: '标题', path: 'label', when: is('type', 'button') },
   { label: '绑定字段', path: 'field', editor: titledField(), when: is('type', 'tag') },
   { label: '显示类型', path: 'csstype', editor: buttons(...buttonKinds) },
   { label: '尺寸', path: 'size', editor: buttons(...namedSizes) },
@@ -52,8 +52,8 @@ const sides = buttons(['left', '左'], ['center', '中'], ['right', '右'])
 const shownFormats = numberFormats.filter(([format]) => !/0{5}/.test(textOf(format)))
 
 const rows: readonly PanelRow[] = [
-  { label: '列标题:', path: 'label', editor: text(), when: not(kind('selection')) },
-  { label: '父列名:', path: 'parentlabel', editor: text(), when: bound },
+  { label: '列标题:', path: 'label', when: not(kind('selection')) },
+  { label: '父列名:', path: 'parentlabel', when: bound },
   { label: '宽度:', path: 'width', editor: number() },
   { label: '超长截取:', path: 'showoverflow', editor: onOff() },
   {
@@ -69,7 +69,7 @@ const rows: readonly PanelRow[] = [
     path: 'coltype',
     editor: kindChoices('link', 'formula'),
   },
-  { label: '绑定字段:', path: 'field', editor: text(), when: bound },
+  { label: '绑定字段:', path: 'field', when: bound },
   { label: '允许排序:', path: 'sortable', editor: onOff(), when: bound },
   { label: '自动合计:', path: 'autosum', editor: onOff(), when: bound },
   { label: '允许为空:', path: 'allownull', editor: onOff(), when: bound },

@@ -1,5 +1,5 @@
 import { rowsAt, titleRow } from '@/components/designer/panel/common-rows'
-import { buttons, list, onByDefault, select, text, type PanelRow } from '@/components/designer/panel/rows'
+import { buttons, list, onByDefault, select, type PanelRow } from '@/components/designer/panel/rows'
 import { linkTo, shownByDefault } from './column-lists'
 import { openTableColumnWin } from './columns'
 import { gridRows } from './grid-rows'
@@ -26,7 +26,7 @@ export const screenTableRows: readonly PanelRow[] = [
       { free: true, clearable: true },
     ),
   },
-  { label: '高度', path: 'height', editor: text() },
+  { label: '高度', path: 'height' },
   { label: '显示列', path: 'cols', editor: columns },
   { label: '功能按钮', path: 'btns', editor: list(headButtonList) },
   ...rowsAt(gridRows(screenColumns), 'stripe', 'border', 'showheader', 'highlightrow'),

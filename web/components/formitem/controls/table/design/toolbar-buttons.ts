@@ -14,8 +14,8 @@ import {
 
 const rows = (isNew: boolean): readonly PanelRow[] => [
   { label: '*按钮ID:', path: 'btnid', editor: isNew ? text() : readOnly() },
-  { label: '*按钮名称:', path: 'btntitle', editor: text() },
-  { label: '外边距:', path: 'margin', editor: text() },
+  { label: '*按钮名称:', path: 'btntitle' },
+  { label: '外边距:', path: 'margin' },
   {
     label: '*按钮大小',
     path: 'size',
