@@ -64,7 +64,8 @@ async function open(classname: string, script: string, event: keyof typeof event
     put(field, event === 'cell' && field.type === 'table' ? { valuechanged: script } : {})
   const { form, list } = designer.controls as StoredDesign
   const watchs = event === 'lines' ? [{ field: watchedIn(script), code: script }] : []
-  await serveDesign(page, { form: { ...form, watchs }, list })
+  const aftervoucherinit = event === 'opened' ? script : ''
+  await serveDesign(page, { form: { ...form, watchs, aftervoucherinit }, list })
   await page.goto('about:blank')
   await page.goto(server.page(isPortal ? '/pshow?formid=walk' : '/show?formid=walk&key=order-1'))
   await button(page, '运行').waitFor()
@@ -99,6 +100,11 @@ const events = {
       const { name } = activehost.gridControls.find(({ datasource }) => datasource === 'order_lines')
       activehost.delRow(name, activehost.data.order_lines.slice(0, 1))
     }`),
+  async opened() {
+    await page.goto('about:blank')
+    await page.goto(server.page('/show?formid=walk&isnew=1'))
+    await expect.poll(() => page.evaluate('window.activehost?.vostate')).toBe('add')
+  },
   button: () => button(page, '运行').click(),
   /** Then somebody saves a record. */
   async saved() {
@@ -113,6 +119,7 @@ const watchedIn = (script: string) => /^\/\/.*→ (data\S+)/.exec(script)?.[1]
 function eventOf(script: string): keyof typeof events {
   if (watchedIn(script)) return 'lines'
   if (script.includes('followRecords')) return 'saved'
+  if (script.includes('formpara.isnew')) return 'opened'
   if (/(?<![.\w])row\b/.test(script)) return 'cell'
   return /(?<![.\w])para\b/.test(script) ? 'chart' : 'button'
 }

@@ -1,31 +1,32 @@
 import { isOn, type ControlDescriptor } from '../../common/design'
 import { fieldOf } from '../../common/fields/field'
-import { formsOpenedBy } from './opening-scripts'
-
-export interface OpenedForm {
-  id: string
-  /** "#/show?formid=order", where an address opens it. */
-  address?: string
-}
+import { formsOpenedBy, namesGiven, type OpenedForm } from './opening-scripts'
 
 /**
  * A page of the client that shows a form, as menus, frames and scripts write it. Scripts may put an id together. Designs hold
  * pictures as long texts, so it looks back only where there is a page.
  */
 const formPages =
-  /\b(?:p|sc)?show\?(?<!https?:[^'"`\s]*)(?:[^'"`\s#]*&)?formid=([\w-]+)(?=$|[&'"`])(?!['"`]\s*\+)/gi
+  /\b(?:p|sc)?show\?(?<!https?:[^'"`\s]*)(?:[^'"`\s#]*&)?formid=([\w-]+)(?=$|[&'"`])(?!['"`]\s*\+)(?=([^'"`\s]*))/gi
 
 /** The forms that links, references and addresses open, wherever in a design they stand. */
 function linkedForms(part: unknown): OpenedForm[] {
   if (typeof part === 'string')
-    return Array.from(part.matchAll(formPages), ([page, id = '']) => ({ id, address: `#/${page}` }))
+    return Array.from(part.matchAll(formPages), ([page, id = '', more = '']) => ({
+      id,
+      address: `#/${page}`,
+      given: Array.from((page + more).matchAll(/[?&](?!formid=)(\w+)=/g), ([, name = '']) => name),
+    }))
   if (typeof part !== 'object' || part === null) return []
-  const { islink, linkformid } = part as Record<string, unknown>
+  const { islink, linkformid, linkpara } = part as Record<string, unknown>
   const { holds, settings } = fieldOf(part as ControlDescriptor)
   const isReference = holds === 'reference' && isOn(settings.autorefer)
-  const own = [isOn(islink) && linkformid, isReference && settings.referformid]
+  const own = [
+    { id: isOn(islink) && linkformid, given: namesGiven(typeof linkpara === 'string' ? linkpara : '') },
+    { id: isReference && settings.referformid },
+  ]
   return [
-    ...own.flatMap((id) => (typeof id === 'string' && id ? { id } : [])),
+    ...own.flatMap(({ id, ...how }) => (typeof id === 'string' && id ? { id, ...how } : [])),
     ...Object.values(part).flatMap(linkedForms),
   ]
 }
@@ -33,7 +34,7 @@ function linkedForms(part: unknown): OpenedForm[] {
 /** All of them, with those that scripts open. */
 export const openedForms = (design: unknown): OpenedForm[] => [
   ...linkedForms(design),
-  ...formsOpenedBy(textsIn(design)).map((id) => ({ id })),
+  ...formsOpenedBy(textsIn(design)),
 ]
 
 const textsIn = (part: unknown): string[] =>

@@ -38,5 +38,5 @@ test.each<[what: string, scripts: string[], forms: string[]]>([
   ['an address in one piece', ["const id = 'order'; open(`#/show?a=1&formid=${id}`)"], ['order']],
   ['nothing that only a run can tell', ["this.loadListData('leave'); showDialog({ name: row.cformid })"], []],
 ])('scripts open forms by %s', (_, scripts, forms) => {
-  expect(formsOpenedBy(scripts)).toEqual(forms)
+  expect(formsOpenedBy(scripts).map(({ id }) => id)).toEqual(forms)
 })

@@ -3,9 +3,21 @@ import { onceFor } from '../../common/read-once'
 import { lastName, partsOf } from '../../common/script-nodes'
 import { isFunction, Script, type Source } from './script-writes'
 
+/** A form that something opens. */
+export interface OpenedForm {
+  id: string
+  /** "#/show?formid=order", where an address opens it. */
+  address?: string
+  /** What kind of page a dialog or drawer takes it for: "portal", or none. "*" where only a run can tell. */
+  type?: string
+  /** The names of what the form is given, `formpara`, as far as that is written out. */
+  given?: string[] | undefined
+}
+
 /** What a script may open a form with: a dialog, or an address that it puts together. */
-const opening = /\b(?:showDialog|openDrawer)\b|formid=['"`$]/
-const formAddress = /^(?!https?:).*\b(?:p|sc)?show\?(?:[^'"`\s#]*&)?formid=$/i
+const opening = /\b(?:showDialog|openDrawer|showPortalDialog)\b|formid=['"`$]/
+const dialogs = /^(?:showDialog|openDrawer|showPortalDialog)$/
+const formAddress = /^(?!https?:).*\b((?:p|sc)?show\?(?:[^'"`\s#]*&)?formid=)$/i
 
 interface ReadScript {
   script: Script
@@ -33,15 +45,11 @@ function read(text: string): ReadScript[] {
  * The forms that scripts open: those that they name, "showDialog({ name: 'order' })", and those among which they choose, by
  * way of variables and functions too, "name: row.isbig ? 'project' : 'order'". What only a run can tell is left out.
  */
-export function formsOpenedBy(texts: readonly string[]): string[] {
+export function formsOpenedBy(texts: readonly string[]): OpenedForm[] {
   const readOnce = onceFor(read)
-  const scriptsWith = (name: string) =>
-    texts.filter((text) => text.includes(name)).flatMap((text) => readOnce(text))
-  const found = new Map<unknown, Source>()
-  const keep = (source: Source) => {
-    const key = typeof source === 'object' && 'node' in source ? source.node : source
-    if (!found.has(key)) found.set(key, source)
-  }
+  const scriptsWith = onceFor((name: string) =>
+    texts.filter((text) => text.includes(name)).flatMap((text) => readOnce(text)),
+  )
 
   function sourcesOf(source: Exclude<Source, string>): Source[] {
     if ('called' in source) {
@@ -61,35 +69,83 @@ export function formsOpenedBy(texts: readonly string[]): string[] {
     )
   }
 
-  for (const { script, nodes } of texts
+  function namesFrom(start: Source): string[] {
+    const found = new Map<unknown, Source>()
+    const keep = (source: Source) => {
+      const key = typeof source === 'object' && 'node' in source ? source.node : source
+      if (!found.has(key)) found.set(key, source)
+    }
+    keep(start)
+    // What is found on the way is followed too.
+    for (const source of found.values()) if (typeof source === 'object') sourcesOf(source).forEach(keep)
+    return [...found.keys()].flatMap((node) => {
+      const { type, value } = Object(node) as Partial<Record<string, unknown>>
+      return type === 'Literal' && typeof value === 'string' && value ? value : []
+    })
+  }
+
+  return texts
     .filter((text) => opening.test(text))
-    .flatMap((text) => readOnce(text)))
-    for (const node of nodes.flatMap(namesOpened)) keep({ node, script })
-  // What is found on the way is followed too.
-  for (const source of found.values()) if (typeof source === 'object') sourcesOf(source).forEach(keep)
-  return [...found.keys()].flatMap((node) => {
-    const { type, value } = Object(node) as Partial<Record<string, unknown>>
-    return type === 'Literal' && typeof value === 'string' && value ? value : []
-  })
+    .flatMap((text) => readOnce(text))
+    .flatMap(({ script, nodes }) =>
+      nodes.flatMap(openingsIn).flatMap(({ name, page, ...how }) =>
+        namesFrom({ node: name, script }).map((id) => ({
+          id,
+          ...how,
+          ...(page && { address: `#/${page}${id}` }),
+        })),
+      ),
+    )
 }
 
-/** The nodes that name a form where this one opens it. */
-function namesOpened(node: AnyNode): AnyNode[] {
-  if (node.type === 'BinaryExpression') return formAddress.test(endOf(node.left)) ? [node.right] : []
-  if (node.type === 'TemplateLiteral')
-    return node.expressions.filter((_, place) => formAddress.test(node.quasis[place]?.value.cooked ?? ''))
-  if (node.type !== 'CallExpression' || !/^(?:showDialog|openDrawer)$/.test(lastName(node.callee) ?? ''))
-    return []
-  const [options] = node.arguments
-  const settings = options?.type === 'ObjectExpression' ? options.properties : []
-  const named = (wanted: string) =>
-    settings.flatMap((each) =>
-      each.type === 'Property' && lastName(each.key) === wanted ? [each.value] : [],
-    )
-  // With an address, which other settings may bring, the name is no form.
-  const isForm = settings.every(({ type }) => type === 'Property') && !named('src').length
-  return isForm ? named('name').slice(0, 1) : []
+/** How this node opens a form, and the node that names it. */
+interface Opening extends Pick<OpenedForm, 'type' | 'given'> {
+  name: AnyNode
+  /** "show?formid=" */
+  page?: string | undefined
 }
+
+function openingsIn(node: AnyNode): Opening[] {
+  const byAddress = (text: string, name?: AnyNode) => {
+    const [, page] = formAddress.exec(text) ?? []
+    return page && name ? [{ name, page }] : []
+  }
+  if (node.type === 'BinaryExpression') return byAddress(endOf(node.left), node.right)
+  if (node.type === 'TemplateLiteral')
+    return node.quasis.flatMap(({ value }, place) => byAddress(value.cooked ?? '', node.expressions[place]))
+  if (node.type !== 'CallExpression') return []
+  const call = lastName(node.callee) ?? ''
+  const settings = settingsIn(node.arguments[0])
+  // With an address, which other settings may bring, the name is no form.
+  if (!dialogs.test(call) || !settings?.has('name') || settings.has('src')) return []
+  const type = settings.get('type')
+  return [
+    {
+      name: settings.get('name') as AnyNode,
+      type:
+        call === 'showPortalDialog' ? 'portal' : type?.type === 'Literal' ? String(type.value) : type && '*',
+      given: settings.has('formpara') ? namesIn(settings.get('formpara')) : [],
+    },
+  ]
+}
+
+/** What stands in `{ name: 'order' }`, unless other things bring more. */
+function settingsIn(node: AnyNode | undefined): Map<string | undefined, AnyNode> | undefined {
+  if (node?.type !== 'ObjectExpression') return undefined
+  const settings = node.properties.flatMap((each) => (each.type === 'Property' ? [each] : []))
+  if (settings.length < node.properties.length) return undefined
+  return new Map(settings.map(({ key, value }) => [lastName(key), value]))
+}
+
+const namesIn = (node: AnyNode | undefined): string[] | undefined => {
+  const settings = settingsIn(node)
+  return settings && Array.from(settings.keys(), String)
+}
+
+/** The names in an expression that gives them, such as `{ key: row.keyid }`. */
+export const namesGiven = (expression: string): string[] | undefined =>
+  // A program, its statement, and that.
+  expression.trim() ? namesIn(read(`(${expression})`)[0]?.nodes[2]) : []
 
 /** The last text of several that are joined. */
 const endOf = (node: AnyNode): string =>

@@ -45,15 +45,16 @@ const lose = (form: string, code: string) =>
 
 interface Saved {
   list?: unknown[]
+  form?: object
   stamp?: unknown
   btnstatus?: unknown[]
   formtype?: string
 }
 
-const save = (formid: string, { list = [{ type: 'text' }], ...more }: Saved = {}, caller = designer) =>
+const save = (formid: string, { list = [{ type: 'text' }], form, ...more }: Saved = {}, caller = designer) =>
   call(
     'vue_savedesignmodel',
-    { formid, formctl: { list, form: { title: formid } }, btnstatus: [], ...more },
+    { formid, formctl: { list, form: { title: formid, ...form } }, btnstatus: [], ...more },
     caller,
   )
 
@@ -155,7 +156,9 @@ it.each(['', '[1]', '{"form":{}}', '{"list":{}}', 'list'])('stores no design tha
 })
 
 it('tells designers which forms their links and references open in vain', async () => {
-  const link = (linkformid: string, islink = '1') => ({ coltype: 'link', islink, linkformid })
+  const link = (linkformid: string, islink = '1') => ({
+    ...{ coltype: 'link', islink, linkformid, linkpara: '{ key: row.keyid }' },
+  })
   const list = [
     { type: 'table', cols: [link('product'), link('produkt'), link('unused', '0')] },
     { type: 'refer', options: { autorefer: '1', referformid: 'form_refer_prodct' } },
@@ -179,6 +182,46 @@ it('tells designers which forms their links and references open in vain', async 
       '图片菜单[nowhere]不存在；窗体 produkt、form_refer_prodct、bord、ordr 不存在，点击后不能打开；' +
       '请把地址改为 #/pshow?formid=sales_board，否则图表等不会显示',
   })
+})
+
+it('tells designers which pages and records their links and scripts open without content', async () => {
+  const told = async (opening: string | object, formtype = 'form') => {
+    const control = typeof opening === 'string' ? { type: 'button', clickevent: opening } : opening
+    return (await save(`opening-${formtype}`, { list: [control], formtype })).notice
+  }
+  const byAddress = (page: string) => `请用 showDialog 的 src 打开 ${page}，否则图表等不会显示`
+  const [board, wall] = [
+    byAddress('#/pshow?formid=sales_board'),
+    byAddress('#/scshow?formid=business_screen'),
+  ]
+  const portal = "showDialog({ id: 'a', name: 'sales_board', type: 'portal' })"
+  expect(await told("openDrawer({ id: 'a', name: 'sales_board' })")).toBe(board)
+  expect(await told(portal)).toBe(board)
+  expect(await told(portal, 'data')).toBe('')
+  expect(await told(portal, 'screen')).toBe(board)
+  expect(await told({ type: 'table', cols: [{ islink: 1, linkformid: 'business_screen' }] })).toBe(wall)
+
+  const noRecord = '窗体 order 打开后没有单据：参数请写 {key:row.keyid}，新增时写 {isnew:1}'
+  const link = (linkpara?: string) => ({
+    type: 'table',
+    cols: [{ islink: 1, linkformid: 'order', linkpara }],
+  })
+  expect(await told(link())).toBe(noRecord)
+  expect(await told(link('{ key: row.keyid }'))).toBe('')
+  expect(await told("showDialog({ id: 'a', name: 'order' })")).toBe(noRecord)
+  expect(await told("showDialog({ id: 'a', name: 'order', formpara: given })")).toBe('')
+  expect(await told("open('#/show?formid=order')")).toBe(noRecord)
+  expect(await told("open('#/show?formid=order&key=' + row.keyid)")).toBe('')
+
+  const begin = "showDialog({ id: 'a', name: 'visit', formpara: { isnew: 1 } })"
+  await addDataSet('visit', { cdscode: 'customer', cvoucherno: 'customer' })
+  await save('visit')
+  expect(await told(begin)).toBe(
+    '窗体 visit 打开后不会新增单据，请在其“窗体格式加载后事件”中使用代码模板“打开时新增单据”',
+  )
+  const form = { aftervoucherinit: 'if (this.formpara.isnew) await this.addVoucher()' }
+  await save('visit', { form })
+  expect(await told(begin)).toBe('')
 })
 
 it('tells designers which filters of a page nothing asks for', async () => {

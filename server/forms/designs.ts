@@ -279,7 +279,7 @@ export const designOperations = [
       if (namesBefore) stops.push(...lostNames(db, model, namesBefore))
       stops.push(...lostImageMenus(db, list), ...(await misnamedFilters({ db, user }, formid)))
       stops.push(
-        ...lostForms(db, [list, form]),
+        ...lostForms(db, [list, form], formtype || 'form'),
         ...filterGaps(db, formid),
         ...limitGaps({ db, user }, formid),
       )
@@ -305,7 +305,7 @@ export const designOperations = [
         return storeDesign(part, sent, { db, user, now })
       })
       rereadForm(db, formid)
-      const gaps = [...lostImageMenus(db, list), ...lostForms(db, [list, form])]
+      const gaps = [...lostImageMenus(db, list), ...lostForms(db, [list, form], 'part')]
       gaps.push(...(await misnamedFilters({ db, user }, formid)))
       return reply({ stamp: next, ...noticeOf(oneAfterAnother(gaps)) })
     },

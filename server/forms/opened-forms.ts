@@ -4,24 +4,62 @@ import { companyOf } from '../company/company'
 import type { Db } from '../core/database'
 import { sayOf } from '../core/said'
 import { openedForms } from '../design-reading/opened-forms'
+import type { OpenedForm } from '../design-reading/opening-scripts'
 import { partlyShown, wholePage } from '../frame/menu-pages'
-import { formsOf } from '../rights/stored-forms'
+import { designOf, formsOf } from '../rights/stored-forms'
 
-/** Forms that a design opens and that there aren't, or that lack their charts there: whoever clicks would be told, or left without. */
-export function lostForms(db: Db, design: unknown[]): Sentence[] {
+/**
+ * Forms that a design opens and that there aren't, or that lack their charts or a record there: whoever clicks would be told,
+ * or left without. `kind` is that of the design.
+ */
+export function lostForms(db: Db, design: unknown[], kind: string): Sentence[] {
   const opened = openedForms(design)
   const lost = opened.filter(({ id }) => !formsOf(db).has(id))
   const partly = opened.flatMap(({ address = '' }) => {
     const whole = wholePage(db, address)
     return whole === address ? [] : [whole]
   })
+  const dialogs = opened.filter(({ address, type }) => !address && type !== '*')
+  const empty = opened.filter((one) => opensEmpty(db, one))
+  const isNew = ({ given = [] }: OpenedForm) => given.includes('isnew')
+  const ids = (forms: readonly OpenedForm[]) => forms.map(({ id }) => id)
   return [
-    ...sayOf(
-      lost.map(({ id }) => id),
-      (names) => say`窗体 ${names} 不存在，点击后不能打开`,
-    ),
+    ...sayOf(ids(lost), (names) => say`窗体 ${names} 不存在，点击后不能打开`),
     ...partlyShown(partly),
+    ...sayOf(
+      dialogs.flatMap(({ id, type }) => {
+        const page = wholePage(db, `#/show?formid=${id}`)
+        const isWhole = page.startsWith('#/show?') || (type && page.startsWith(pagesInDialogs[kind] ?? type))
+        return isWhole ? [] : page
+      }),
+      (names) => say`请用 showDialog 的 src 打开 ${names}，否则图表等不会显示`,
+    ),
+    ...sayOf(
+      ids(empty.filter((one) => !isNew(one))),
+      (names) => say`窗体 ${names} 打开后没有单据：参数请写 {key:row.keyid}，新增时写 {isnew:1}`,
+    ),
+    ...sayOf(
+      ids(empty.filter(isNew)),
+      (names) =>
+        say`窗体 ${names} 打开后不会新增单据，请在其“窗体格式加载后事件”中使用代码模板“打开时新增单据”`,
+    ),
   ]
+}
+
+/** What dialogs of the type "portal" show, by the kind of the page that opens them. Those of forms ask for an address. */
+const pagesInDialogs: Partial<Record<string, string>> = {
+  data: '#/pshow?',
+  part: '#/pshow?',
+  screen: '#/scshow?',
+}
+
+/** Whether a form for records is given none, and nothing that its scripts would begin one with. */
+function opensEmpty(db: Db, { id, given }: OpenedForm): boolean {
+  const form = formsOf(db).get(id)
+  if (!given || !form?.models.length || form.lists.length) return false
+  const scripts = JSON.stringify(designOf(db, id)?.form ?? {})
+  const isKnown = (name: string) => /^(?:key|sys_para)$/.test(name) || scripts.includes(name)
+  return !given.some(isKnown) && (scripts.includes('formpara') || !/Voucher\w*\(/.test(scripts))
 }
 
 /** The same of pictures with areas to click: a page without them stays empty there. */
