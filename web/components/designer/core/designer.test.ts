@@ -141,6 +141,40 @@ test('a save names the buttons that are new among those with rights', async () =
   designer.scope.stop()
 })
 
+test('a save names once what people had to fill in and no longer can', async () => {
+  const input = (field: string, more: object = {}) => ({
+    ...{ type: 'text', field, title: field, options: { required: true }, ...more },
+  })
+  const lines = (...fields: string[]) => ({
+    type: 'table',
+    datasource: 'Lines',
+    cols: fields.map((field) => ({ field, label: field, coltype: '', edittype: 'text', editable: true })),
+  })
+  const fields = ['deleted', 'hidden', 'boxed', 'phone', 'kept', 'maker', 'preset', 'scripted', 'referred']
+  const optional = input('optional', { options: {} })
+  serve(JSON.stringify(designOf(...fields.map((field) => input(field)), optional, lines('size', 'unit'))))
+  const designer = await open()
+  const table = (bhead: string, given: string[]) => ({ bhead, modelcode: 'lines', given, fields: [] })
+  const list = [table('1', ['maker']), table('-1', [])]
+  designer.setDataList([{ modeltype: 'datamodel', modelcode: 'm', list }])
+  designer.controls.form.aftervoucherinit = 'this.data.scripted = 1'
+  designer.controls.list = [
+    input('hidden', { visible: false }),
+    { type: 'layout', visible: false, cols: [{ items: [input('boxed')] }] },
+    input('phone', { mobilehidden: 1 }),
+    input('kept', { type: 'refer', options: { referfield: 'a', retfield: 'referred' } }),
+    input('preset', { visible: false, options: { defaultValue: '1' } }),
+    lines('size'),
+  ]
+  await designer.Jsonclick()
+  await designer.Jsonclick()
+  const told = vi.mocked(toast.warning).mock.calls.filter(([text]) => String(text).includes('原为必填'))
+  expect(told).toEqual([
+    ['deleted、hidden、boxed、phone、unit 原为必填，现已删除或隐藏，新单据会缺少这些内容', 6000],
+  ])
+  designer.scope.stop()
+})
+
 test('the designer reads what a data set leaves behind that another one has renamed meanwhile', async () => {
   serve(JSON.stringify(designOf({ type: 'table', name: 'bells', title: '钟', datasource: 'sums' })))
   const designer = await open()

@@ -22,6 +22,7 @@ import type { ButtonStates } from './button-states'
 import type { DesignerMembers } from './designer'
 import { gapsIn } from './gaps'
 import type { DesignerKind, DesignStorage } from './kind'
+import { demandsIn, lostDemands, type Demands } from './lost-demands'
 import { lostSourcesText } from './lost-sources'
 import { readText } from './read-text'
 import { recordGaps } from './record-gaps'
@@ -57,6 +58,8 @@ export const designStore =
     let tabNeedsName = false
     /** The buttons that were stored with "权限控制". */
     let guarded: readonly string[] = []
+    /** What people have to fill in, as it was stored. */
+    let demands: Demands = new Map()
     /** "保存" was pressed during a save, after more had been edited. */
     let isAskedAgain = false
     guardUnsaved(() => host.isUnsaved || host.isSaving)
@@ -107,6 +110,7 @@ export const designStore =
       host.selected = null
       takeStates()
       guarded = guardedIn(host).map(({ target }) => target)
+      demands = demandsIn(design)
       host.holder = holder
       host.isUnsaved = false
       host.loadState = stored ? 'ok' : 'new'
@@ -138,6 +142,7 @@ export const designStore =
         if (tabNeedsName && title) frameAround()?.nameTab?.(window, title)
         toast.done('保存成功')
         tellGuarded()
+        tellLostDemands()
         const tell = () =>
           host.tellGaps([
             getLang(reply.notice ?? ''),
@@ -168,6 +173,17 @@ export const designStore =
         added.map(({ target, targettext }) => targettext || target),
       )
       if (told) toast.note(asMarkup(told), 6000)
+    }
+
+    /** Whoever reads it may have meant it, and isn't told again. */
+    function tellLostDemands(): void {
+      const { controls, datasource } = host
+      if (!datasource) return
+      const tables = datasource.flatMap(({ modeltype, list }) => (modeltype === 'datamodel' ? list : []))
+      const lost = tables.length ? lostDemands(demands, controls, tables) : []
+      demands = demandsIn(controls)
+      const told = textAbout('{0} 原为必填，现已删除或隐藏，新单据会缺少这些内容', lost)
+      if (told) toast.warning(asMarkup(told), 6000)
     }
 
     return {

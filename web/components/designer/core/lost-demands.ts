@@ -1,0 +1,73 @@
+import { isBlank } from '@common/blank'
+import {
+  childLists,
+  isOff,
+  isOn,
+  recordsIn,
+  rowControls,
+  walkControls,
+  type ControlDescriptor,
+  type FormDesign,
+  type GridColumn,
+} from '@common/design'
+import { holdsData } from '@common/fields/column-kinds'
+import { fieldOf } from '@common/fields/field'
+import { fieldPath } from '@common/following-fields'
+import type { DataModelTable } from '@common/wire/data-model'
+import { pairsOf } from '../panel/refer-pairs/pairs'
+import { isFilledBy } from './lost-sources'
+import { isGrid, titleOf } from './tree'
+
+/** Titles of what people have to fill in, by the paths of its fields: "lines.price". */
+export type Demands = ReadonlyMap<string, string>
+
+/** The inputs that people can get to see, also on phones, and the columns of grids, each with the path of its field. */
+function* inputsIn(list: readonly ControlDescriptor[]): Generator<[path: string, input: ControlDescriptor]> {
+  const rows = rowControls(walkControls(list))
+  function* walk(controls: readonly ControlDescriptor[]): Generator<[string, ControlDescriptor]> {
+    for (const control of controls) {
+      const { field, visible, visibleformula, mobilehidden, datasource = '' } = control
+      // A condition decides in place of the switch.
+      if ((isBlank(visibleformula) && !isBlank(visible) && isOff(visible)) || isOn(mobilehidden)) continue
+      if (isGrid(control))
+        for (const column of recordsIn<GridColumn>(control.cols).filter(holdsData))
+          yield [fieldPath(datasource.toLowerCase(), column.field ?? ''), column]
+      else {
+        if (field && !isOn(control.isfilter)) yield [fieldPath(rows.get(control) ?? '', field), control]
+        for (const children of childLists(control)) yield* walk(children)
+      }
+    }
+  }
+  yield* walk(list)
+}
+
+export const demandsIn = ({ list }: FormDesign): Demands =>
+  new Map(
+    [...inputsIn(list)]
+      .filter(([, input]) => fieldOf(input).isRequired && fieldOf(input).isOpen)
+      .map(([path, input]) => [path, titleOf(input)]),
+  )
+
+/**
+ * The titles of what people had to fill in before, and what new records lack from now on: its input is deleted, hidden or has
+ * another field. Whoever no longer demands it in its place has meant that. Without their grid there are no lines.
+ */
+export function lostDemands(
+  before: Demands,
+  design: FormDesign,
+  tables: readonly DataModelTable[],
+): string[] {
+  const now = Array.from(inputsIn(design.list), ([path]) => path)
+  const controls = [...walkControls(design.list)]
+  const filled = new Set([
+    ...tables.flatMap(({ given = [] }) => given),
+    ...controls.flatMap((input) => pairsOf(fieldOf(input).settings).map(({ field }) => field)),
+    ...controls.flatMap(({ field, options }) => (isBlank(options?.defaultValue) ? [] : field)),
+  ])
+  const isLost = (path: string) => {
+    const [field = '', body = ''] = path.split('.').reverse()
+    const isThere = now.some((other) => other.startsWith(body && `${body}.`))
+    return isThere && !now.includes(path) && !filled.has(field) && !isFilledBy(design, field)
+  }
+  return [...before].flatMap(([path, title]) => (isLost(path) ? title : []))
+}
