@@ -19,11 +19,17 @@ function linkedForms(part: unknown): OpenedForm[] {
     }))
   if (typeof part !== 'object' || part === null) return []
   const { islink, linkformid, linkpara } = part as Record<string, unknown>
+  const given = (names: unknown) => namesGiven(typeof names === 'string' ? names : '')
   const { holds, settings } = fieldOf(part as ControlDescriptor)
   const isReference = holds === 'reference' && isOn(settings.autorefer)
   const own = [
-    { id: isOn(islink) && linkformid, given: namesGiven(typeof linkpara === 'string' ? linkpara : '') },
+    { id: isOn(islink) && linkformid, given: given(linkpara) },
     { id: isReference && settings.referformid },
+    // It is told the field's value, too, by a name of its own.
+    {
+      id: isOn(settings.linkinto) && settings.referviewformid,
+      given: given(settings.linkpara)?.concat('keyvalue'),
+    },
   ]
   return [
     ...own.flatMap(({ id, ...how }) => (typeof id === 'string' && id ? { id, ...how } : [])),

@@ -201,13 +201,15 @@ it('tells designers which pages and records their links and scripts open without
   expect(await told(portal, 'screen')).toBe(board)
   expect(await told({ type: 'table', cols: [{ islink: 1, linkformid: 'business_screen' }] })).toBe(wall)
 
-  const noRecord = '窗体 order 打开后没有单据：参数请写 {key:row.keyid}，新增时写 {isnew:1}'
+  const noRecord = '窗体 order 打开后没有单据：参数要有 key，如 {key:row.keyid}，新增时写 {isnew:1}'
   const link = (linkpara?: string) => ({
     type: 'table',
     cols: [{ islink: 1, linkformid: 'order', linkpara }],
   })
   expect(await told(link())).toBe(noRecord)
   expect(await told(link('{ key: row.keyid }'))).toBe('')
+  const reference = { linkinto: 1, referviewformid: 'order', reflinkfield: 'ccode' }
+  expect(await told({ type: 'refer', options: reference })).toBe(noRecord)
   expect(await told("showDialog({ id: 'a', name: 'order' })")).toBe(noRecord)
   expect(await told("showDialog({ id: 'a', name: 'order', formpara: given })")).toBe('')
   expect(await told("open('#/show?formid=order')")).toBe(noRecord)

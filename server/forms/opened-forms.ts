@@ -36,7 +36,7 @@ export function lostForms(db: Db, design: unknown[], kind: string): Sentence[] {
     ),
     ...sayOf(
       ids(empty.filter((one) => !isNew(one))),
-      (names) => say`窗体 ${names} 打开后没有单据：参数请写 {key:row.keyid}，新增时写 {isnew:1}`,
+      (names) => say`窗体 ${names} 打开后没有单据：参数要有 key，如 {key:row.keyid}，新增时写 {isnew:1}`,
     ),
     ...sayOf(
       ids(empty.filter(isNew)),

@@ -24,6 +24,14 @@ const menu = (title: string, clickevent: string, ...items: object[]) => ({
   ...{ type: 'menu', title, clickevent },
   options: { options: items },
 })
+const link = (linkpara: string) => ({
+  coltype: 'link',
+  label: '单号',
+  islink: 1,
+  linkformid: 'order',
+  linkpara,
+})
+const brokenLink = '单号 的“单据联查”的参数无法执行，点击后不能打开'
 const pairs = (referfield: string, retfield: string) => ({ referfield, retfield, referformid: 'f' })
 const broken = (column: string) => `表格列 ${column} 的公式无法计算，请检查括号、引号和字段名`
 
@@ -46,6 +54,13 @@ test.each<[string, ControlDescriptor[], string[]]>([
     'a formula without a result',
     [grid(price, shown('数据列.单价 + 1'))],
     ['表格列 说明 的公式没有 return，始终为空'],
+  ],
+  ['a link to a record', [grid(link('{ key: row.keyid }'))], []],
+  ['a link that cannot be read', [grid(link('row.keyid}'))], [brokenLink]],
+  [
+    'one in a column of several',
+    [grid({ label: '操作', options: { custom: [link('{key')] } })],
+    [brokenLink],
   ],
   ['a list', [grid(), search('grid')], []],
   ['a list that is gone', [search('grid')], ['查询 关联的列表或显示容器不存在']],

@@ -1,5 +1,12 @@
 import { isBlank } from '@common/blank'
-import { isOff, isOn, type ControlDescriptor, type FormDesign, type GridColumn } from '@common/design'
+import {
+  isOff,
+  isOn,
+  recordsIn,
+  type ControlDescriptor,
+  type FormDesign,
+  type GridColumn,
+} from '@common/design'
 import { columnKind } from '@common/fields/column-kinds'
 import { fieldOf } from '@common/fields/field'
 import { formulaFields } from '@common/formula-fields'
@@ -58,6 +65,10 @@ export function gapsIn(
     textAbout(
       '{0} 的关联表达式或事件脚本无法执行，请检查括号和引号',
       scripts.filter(isBrokenScript).map(({ owner }) => owner),
+    ),
+    textAbout(
+      '{0} 的“单据联查”的参数无法执行，点击后不能打开',
+      columns.flatMap(withParts).filter(hasBrokenLink).map(titleOf),
     ),
     ...slipsIn(scripts, { form, list }, dataSources),
     textAbout(
@@ -139,6 +150,22 @@ function hasIdleFormula(column: GridColumn): boolean {
   const script = textOf(column.displayFormula)
   if (!columnKind(column).isComputed || !script.trim()) return false
   return scriptFault(script) === undefined && !hasResult(script)
+}
+
+/** A column, and the links and buttons of one that consists of them. */
+const withParts = (column: GridColumn): ControlDescriptor[] => [
+  column,
+  ...recordsIn<ControlDescriptor>(column.options?.custom),
+]
+
+/** What a form is opened with is an expression. */
+function hasBrokenLink({ islink, linkformid, linkpara }: ControlDescriptor): boolean {
+  const parameters = textOf(linkpara).trim()
+  return (
+    isOn(islink) &&
+    Boolean(linkformid && parameters) &&
+    scriptFault(`return (${parameters})`, { params: ['row', 'item'] }) !== undefined
+  )
 }
 
 /** The columns of a grid whose cells would stay empty. */

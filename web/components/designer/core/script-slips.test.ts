@@ -48,6 +48,17 @@ test.each<[string, ControlDescriptor, string?, FormSettings?]>([
 })
 
 test.each([
+  ["this.open = () => this.form.showDialog({ name: 'bells' })", true],
+  ["this.form.openDrawer({ id: 'bells' })", true],
+  ["this.form.showDialog({ id: 'a', name: 'bells' })", false],
+  ["this.form.showDialog({ ...window, name: 'bells' })", false],
+])('a script that opens a window: %s', (clickevent, isLost) => {
+  const list = [{ type: 'button', text: '敲钟', name: 'ring', clickevent }]
+  const told = [...gapsIn({ form: {}, list }, [head], formRenderers)].join()
+  expect(told).toBe(isLost ? 'ring 的事件脚本打开窗体时没有写 id 或 name，点击后不能打开' : '')
+})
+
+test.each([
   ["if (['qty', 'price'].includes(field)) this.form.addUp()", true],
   ["if (field === 'qty') this.form.addUp()", true],
   ["if (field.split('$').pop() === 'qty') this.form.addUp()", false],

@@ -38,6 +38,10 @@ export function slipsIn(
       '{0} 的关联表达式没有 return，始终不会显示',
       owners(read.filter(({ nodes, isAnswer }) => isAnswer && !nodes.some(isReturn))),
     ),
+    textAbout(
+      '{0} 的事件脚本打开窗体时没有写 id 或 name，点击后不能打开',
+      owners(read.filter(({ body }) => opensNothing(parseScript(body)))),
+    ),
     textAbout('关联表达式或事件脚本要比较选择项目的值，{0} 是名称，比较永远不成立', [
       ...new Set(compared.filter(isName).map(({ text }) => text)),
     ]),
@@ -71,6 +75,18 @@ const isReturn = (node: AnyNode) => node.type === 'ReturnStatement' && Boolean(n
 
 /** Whether a script that can be read says what comes of it. */
 export const hasResult = (body: string): boolean => nodesOf(parseScript(body)).some(isReturn)
+
+/** `showDialog({ name: 'order' })`: windows go by their ids. Other settings and variables may bring one. */
+function opensNothing(node: AnyNode): boolean {
+  if (node.type === 'CallExpression' && /^(?:showDialog|openDrawer)$/.test(lastName(node.callee) ?? '')) {
+    const [options] = node.arguments
+    if (options?.type === 'ObjectExpression') {
+      const names = options.properties.map((each) => (each.type === 'Property' ? lastName(each.key) : '*'))
+      if (!names.includes('*') && !['id', 'name'].every((name) => names.includes(name))) return true
+    }
+  }
+  return partsOf(node).some(opensNothing)
+}
 
 interface ComparedChoice {
   text: string
