@@ -4,7 +4,9 @@ import { dataField } from '@common/fields/column-kinds'
 import { shownAs, showsNumbers } from '@common/fields/value-kinds'
 import { holdsTexts } from '@common/fields/source-types'
 import { parseRecord } from '@common/record-text'
+import { choiceNamed } from '@/kit/fields/choice-named'
 import { patternDigits } from '@/lib/format/numbers'
+import { textOf } from '@/lib/format/text'
 import { getLang } from '@/lib/translation'
 import type { BodyItem, Row, RowSource } from '@/components/host'
 import { columnTitles } from '@/components/host/column-names'
@@ -95,6 +97,14 @@ export interface Choice {
 export function fieldChoices(columns: readonly FilterColumn[]): Choice[] {
   const titleOf = columnTitles(columns)
   return columns.map((column) => ({ value: column.field, label: titleOf(column) || column.field }))
+}
+
+/** A choice is kept by its code: designers may change its name. What names none stays as it is. */
+export function codeFor(value: unknown, column: FilterColumn | undefined): string {
+  const text = textOf(value)
+  const choices = enumChoices(column?.f_enumstr)
+  const isCode = choices.some(({ value }) => value === text)
+  return isCode ? text : (choiceNamed(text, choices)?.value ?? text)
 }
 
 /** The choices of an enumeration: records with `code` and `name`, one behind the other. */

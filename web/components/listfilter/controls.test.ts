@@ -19,6 +19,7 @@ import AdvancedDialog from './AdvancedDialog.vue'
 import { containsPlain } from './comparisons'
 import { freshRow, type ConditionRow } from './condition'
 import InForce from './InForce.vue'
+import { newField, newSolution } from './solution'
 import ValueEditor from './ValueEditor.vue'
 import { createFilterPanel } from './zolvafilter/filter-panel'
 import ZolvaFilter from './zolvafilter/ZolvaFilter.vue'
@@ -156,6 +157,41 @@ test('a text that comes back is looked for among names that come later', async (
   host.remotedata.places = [{ code: 'C1', name: 'One' }]
   await nextTick()
   expect([decode(keptFilter(host, 'orders').where), panel.filterText]).toEqual([" and name = N'C1'", 'One'])
+})
+
+test('choices that were kept come back by the names that they have today', async () => {
+  const open = (name: string, make: typeof createFilterPanel = createFilterPanel) => {
+    const host = hostWith()
+    const kinds = { level: `枚举${'$'}{"code":"A","name":"${name}"},{"code":"B","name":"Low"}` }
+    Object.assign(host.bodyitems.orders ?? {}, { fields: kinds, items1: kinds })
+    return inScope(() => make(host, { config: { name: 'f', gridconfig: 'grid' } }))
+  }
+  const keptAs = (name: string) => {
+    const panel = open(name)
+    panel.start()
+    return panel.filterText
+  }
+  Object.assign(open('High'), { filterText: 'high', filterfield: 'level' }).doFilter()
+  expect([keptAs('Urgent'), keptAs('High')]).toEqual(['Urgent', 'High'])
+  // As earlier versions have kept it.
+  const key = keptFilterKey('quick', '', '', 'grid')
+  localStorage.setItem(key, JSON.stringify({ text: 'High', field: 'level', compare: "like N'%*%'" }))
+  expect([keptAs('High'), keptAs('Urgent')]).toEqual(['High', 'Urgent'])
+
+  const solution = open('High')
+  solution.addSolution()
+  const items = [{ ...solution.cursolution?.items[0], field: 'level', defvalue: 'High' }]
+  Object.assign(solution.cursolution ?? {}, { name: 'mine', items })
+  await solution.saveSolution()
+  const [, saved] =
+    vi.mocked(callOperation).mock.calls.find(([name]) => name === 'sysrun_savefiltersolution') ?? []
+  expect(JSON.parse(String(saved?.data))).toMatchObject({ items: [{ defvalue: 'A' }] })
+  const used = open('High')
+  for (const defvalue of ['High', 'A', '@@date']) {
+    used.curmysolution = { ...newSolution(''), items: [{ ...newField(), field: 'level', defvalue }] }
+    used.getMyFilterField()
+    expect(used.myfilterfields[0]?.value).toBe(defvalue === '@@date' ? defvalue : 'A')
+  }
 })
 
 test('what was looked for comes back to its user in its form, not in a list of the same name elsewhere', () => {

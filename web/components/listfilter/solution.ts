@@ -1,6 +1,6 @@
 import { shownAs } from '@common/fields/value-kinds'
 import type { FilterSolution, SolutionField } from '@common/wire/filter-solution'
-import type { FilterColumn } from './columns'
+import { codeFor, type FilterColumn } from './columns'
 import { containsPlain } from './comparisons'
 
 /** A field of the chosen solution with what the user enters. */
@@ -61,7 +61,7 @@ export function commonFields(
     const column = columns.find((candidate) => candidate.field === field)
     if (!column) return []
     const { label = '', dbtype, f_reftype, f_retfield, f_enumstr } = column
-    const usual = translate(defvalue)
+    const usual = translate(codeFor(defvalue, column))
     const last = used.find((entry) => entry.field === field)
     // Nobody has entered a default, and that of a date is another one each day.
     const enteredOr = (value: unknown) => (last && value !== last.usual ? value : usual)

@@ -11,6 +11,7 @@ import { failureText } from '@/lib/request/failure'
 import { accepted, callOperation, resultRows } from '@/lib/request/operation'
 import { newTries } from '@/lib/request/tries'
 import { tellFailure } from '@/lib/tell-failure'
+import { codeFor } from './columns'
 import { listOf, readKept } from './kept'
 import type { FilterFeature } from './list-filter'
 import {
@@ -164,6 +165,10 @@ export const solutions: FilterFeature<Solutions> = (filter) => {
       if (repeated) {
         const label = gridcols.find(({ field }) => field === repeated)?.label ?? repeated
         return toast.note(say`字段[${label}]重复选择`)
+      }
+      for (const item of cursolution.items) {
+        const column = gridcols.find(({ field }) => field === item.field)
+        item.defvalue = codeFor(item.defvalue, column)
       }
       const data = JSON.stringify(cursolution)
       const request = { data, name: cursolution.name, formid: filter.form.formid }

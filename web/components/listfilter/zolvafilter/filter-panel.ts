@@ -1,6 +1,7 @@
 import { computed, watch } from 'vue'
 import { isBlank } from '@common/blank'
 import { isOn, walkControls } from '@common/design'
+import { foldSearch } from '@common/search-words'
 import { printName } from '@common/condition/print'
 import { textOf } from '@/lib/format/text'
 import { alertBox, toast } from '@/lib/messages'
@@ -20,6 +21,7 @@ import {
   type ListFilter,
   type Question,
 } from '..'
+import { enumChoices } from '../columns'
 
 const variant: FilterVariant = {
   needsLabel: true,
@@ -29,6 +31,15 @@ const variant: FilterVariant = {
 
 /** What stands in the boxes of the quick search. */
 type Quick = Pick<ListFilter, 'filterText' | 'filterfield' | 'compare'>
+
+/** What a browser keeps of them. */
+interface Kept {
+  text: string
+  field: string
+  compare: string
+  /** Of the choice that the text names: designers may call it otherwise when it comes back. */
+  code?: string | undefined
+}
 
 interface Panel {
   /** The columns that the quick search offers. */
@@ -56,7 +67,7 @@ export function createFilterPanel(form: Host, props: FilterProps): FilterPanel {
    * ask the user. Whoever opens the list for certain rows, as behind a figure, finds all of these.
    */
   function restoreQuick(): void {
-    const { text = '', field, compare } = (readKept(filter, 'quick') ?? {}) as Partial<Record<string, string>>
+    const { text = '', field, compare, code } = (readKept(filter, 'quick') ?? {}) as Partial<Kept>
     const { filterfield: asked } = form.formpara
     const isScripted = Boolean(textOf(config.clickevent).trim())
     if (compare && isComparison(compare)) filter.compare = compare
@@ -64,9 +75,22 @@ export function createFilterPanel(form: Host, props: FilterProps): FilterPanel {
       filter.filterfield = String(field)
       const given = Object.values((filter.gridinfo && openersFilter(form, filter.gridinfo)) ?? {})
       const isMeant = given.every(isBlank) && (!isOffered(asked) || asked === field)
-      if (isMeant && !isScripted && !isOn(config.nocache)) filter.filterText = text
+      if (isMeant && !isScripted && !isOn(config.nocache)) {
+        filter.filterText = choicesIn(field).find(({ value }) => value === code)?.label ?? text
+        // Earlier versions have kept the name alone.
+        if (text && code === undefined) keepQuick()
+      }
     }
     if (isOffered(asked)) filter.filterfield = String(asked)
+  }
+
+  const choicesIn = (name = '') => enumChoices(filter.gridcols.find(({ field }) => field === name)?.f_enumstr)
+
+  function keepQuick(): void {
+    const { filterText: text, filterfield: field, compare } = filter
+    const name = foldSearch(text.trim())
+    const code = choicesIn(field).find(({ label }) => foldSearch(label) === name)?.value
+    keep(filter, 'quick', { text, field, compare, code } satisfies Kept)
   }
 
   function quickQuestion({ filterText: value, filterfield, compare }: Quick): Question | undefined {
@@ -140,10 +164,7 @@ export function createFilterPanel(form: Host, props: FilterProps): FilterPanel {
       if (form.design || !filter.gridinfo) return
       const options = quickSearch()
       if (!options) return
-      if (!filter.ismobile && !form.formpara.filterfield) {
-        const { filterText: text, filterfield: field, compare } = filter
-        keep(filter, 'quick', { text, field, compare })
-      }
+      if (!filter.ismobile && !form.formpara.filterfield) keepQuick()
       filter.showFilterPanel(false)
       filter.search(options)
     },
