@@ -11,7 +11,7 @@ import type { Source } from '../company/source'
 import { columnOf, findField, holdsText } from '../company/where'
 import type { Sql } from '../core/database'
 import type { Caller } from '../rights/forms'
-import { codesOf, type FormerChoice } from './codes'
+import { codesOf, settled, type FormerChoice } from './codes'
 import { inputsOf, sourcesIn, takesOthers, type FieldInput } from './field-inputs'
 import { offeredSource } from './queried-choices'
 
@@ -40,6 +40,23 @@ const yesOrNo = [
   { code: '1', name: '是', other: 'true' },
   { code: '0', name: '否', other: 'false' },
 ]
+
+/** Choices whose codes go by names that mean others in some form. With each comes what all forms call its code. */
+function disputedChoices(inputs: readonly FieldInput[]): (FieldChoice & { everywhere: string })[] {
+  // Where one form looks names up, its codes may be others.
+  if (inputs.length < 2 || inputs.some(({ choiceRows }) => choiceRows)) return []
+  const said = inputs.flatMap(({ form, choices = [] }) =>
+    choices.map(({ code, name }) => ({ code, name, full: `${name}（${form.title}）` })),
+  )
+  const clear = new Set(settled('name', [said]).map(({ name }) => name))
+  const disputed = new Set(said.filter(({ name }) => !clear.has(name)).map(({ code }) => code))
+  const namesFor = (code: string) => new Set(said.flatMap((one) => (one.code === code ? one.full : [])))
+  const everywhere = new Map(Array.from(disputed, (code) => [code, [...namesFor(code)].join(' / ')]))
+  return said.flatMap(({ code, name }) => {
+    const names = everywhere.get(code)
+    return names ? { code, name, everywhere: names } : []
+  })
+}
 
 export function valuesOfModel(caller: Caller, model: DataModel): ValuesOf {
   const inputs = once(() => inputsOf(caller.db, model))
@@ -70,15 +87,18 @@ export function valuesOfModel(caller: Caller, model: DataModel): ValuesOf {
     const inputsAt = (other: string) => inputs().get(fieldPath(body, other)) ?? []
     const own = inputsAt(name)
     const { named, meant, former, isChosen } = codes()(field, body)
-    if (meant.length) {
+    const disputed = disputedChoices(own)
+    if (meant.length || disputed.length) {
       const names = new Map(named.map((choice) => [choice.code, choice.name]))
+      for (const { code, everywhere } of disputed) names.set(code, everywhere)
       const since = new Map(former.map((choice) => [choice.name, choice.now[0]]))
-      const others = meant.flatMap(({ code, name }) =>
+      const others = [...meant, ...disputed].flatMap(({ code, name }) =>
         names.get(code) === name
           ? []
           : { code, name: names.get(code) ?? since.get(name) ?? name, other: name },
       )
-      return { ...listed([...named, ...others], isChosen && !takesOthers(own)), former }
+      const all = [...Array.from(names, ([code, name]) => ({ code, name })), ...others]
+      return { ...listed(all, isChosen && !takesOthers(own)), former }
     }
     if (!holdsText(field)) return undefined
 
