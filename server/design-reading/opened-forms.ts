@@ -15,6 +15,7 @@ function linkedForms(part: unknown): OpenedForm[] {
     return Array.from(part.matchAll(formPages), ([page, id = '', more = '']) => ({
       id,
       address: `#/${page}`,
+      namedIn: part,
       given: Array.from((page + more).matchAll(/[?&](?!formid=)(\w+)=/g), ([, name = '']) => name),
     }))
   if (typeof part !== 'object' || part === null) return []
@@ -32,7 +33,7 @@ function linkedForms(part: unknown): OpenedForm[] {
     },
   ]
   return [
-    ...own.flatMap(({ id, ...how }) => (typeof id === 'string' && id ? { id, ...how } : [])),
+    ...own.flatMap(({ id, ...how }) => (typeof id === 'string' && id ? { id, namedIn: part, ...how } : [])),
     ...Object.values(part).flatMap(linkedForms),
   ]
 }

@@ -6,6 +6,8 @@ import { isFunction, Script, type Source } from './script-writes'
 /** A form that something opens. */
 export interface OpenedForm {
   id: string
+  /** The script or the settings of the design that name it. */
+  namedIn: unknown
   /** "#/show?formid=order", where an address opens it. */
   address?: string
   /** What kind of page a dialog or drawer takes it for: "portal", or none. "*" where only a run can tell. */
@@ -43,7 +45,8 @@ function read(text: string): ReadScript[] {
 
 /**
  * The forms that scripts open: those that they name, "showDialog({ name: 'order' })", and those among which they choose, by
- * way of variables and functions too, "name: row.isbig ? 'project' : 'order'". What only a run can tell is left out.
+ * way of variables and functions too, "name: row.isbig ? 'project' : 'order'". What only a run can tell is left out. With
+ * each comes the script that names it.
  */
 export function formsOpenedBy(texts: readonly string[]): OpenedForm[] {
   const readOnce = onceFor(read)
@@ -69,7 +72,7 @@ export function formsOpenedBy(texts: readonly string[]): OpenedForm[] {
     )
   }
 
-  function namesFrom(start: Source): string[] {
+  function namesFrom(start: Source): Pick<OpenedForm, 'id' | 'namedIn'>[] {
     const found = new Map<unknown, Source>()
     const keep = (source: Source) => {
       const key = typeof source === 'object' && 'node' in source ? source.node : source
@@ -78,9 +81,10 @@ export function formsOpenedBy(texts: readonly string[]): OpenedForm[] {
     keep(start)
     // What is found on the way is followed too.
     for (const source of found.values()) if (typeof source === 'object') sourcesOf(source).forEach(keep)
-    return [...found.keys()].flatMap((node) => {
-      const { type, value } = Object(node) as Partial<Record<string, unknown>>
-      return type === 'Literal' && typeof value === 'string' && value ? value : []
+    return [...found.values()].flatMap((source) => {
+      if (typeof source !== 'object' || !('node' in source) || source.node.type !== 'Literal') return []
+      const { value } = source.node
+      return typeof value === 'string' && value ? { id: value, namedIn: source.script.text } : []
     })
   }
 
@@ -89,10 +93,10 @@ export function formsOpenedBy(texts: readonly string[]): OpenedForm[] {
     .flatMap((text) => readOnce(text))
     .flatMap(({ script, nodes }) =>
       nodes.flatMap(openingsIn).flatMap(({ name, page, ...how }) =>
-        namesFrom({ node: name, script }).map((id) => ({
-          id,
+        namesFrom({ node: name, script }).map((named) => ({
+          ...named,
           ...how,
-          ...(page && { address: `#/${page}${id}` }),
+          ...(page && { address: `#/${page}${named.id}` }),
         })),
       ),
     )

@@ -668,6 +668,27 @@ it('a copy has all that the form has, under a title of its own', async () => {
   expect(await sets(copy)).toBe(await sets('customer_list'))
 })
 
+it('tells whoever has copied a list for another form which scripts still open the former one', async () => {
+  const copy = async (formid: string, newformname: string) =>
+    (await call('sysrun_copyform', { formid, newformname })).result
+  const [form, page] = [await copy('product', '备件'), await copy('product_list', '备件档案')]
+  const opening = "showDialog({ id: 'product', name: "
+  const [start = '', button = '', row = ''] = (await textOf(page)).split(`${opening}'product'`)
+  let { stamp } = await call('vue_getdesignmodel', { formid: page, cache: '1' })
+  async function saved(forButton: string, forRow: string) {
+    const formctl = [start, forButton, button, forRow, row].join('').replaceAll('showForm(', opening)
+    const reply = await call('vue_savedesignmodel', { formid: page, formctl, btnstatus: [], stamp })
+    stamp = reply.stamp
+    return reply.notice
+  }
+  const [former, own] = ["showForm('product'", `showForm('${form}'`]
+  const notice = '“商品”在本页由不同的表单打开，请检查事件脚本：商品档案（新增商品）、备件（商品档案）'
+  expect(await saved(former, own)).toBe(notice)
+  expect(await saved(former, own)).toBe('')
+  expect(await saved(own, own)).toBe('')
+  expect(await saved(former, `showForm(row.iprice > 9 ? '${form}' : 'product'`)).toBe('')
+})
+
 it.each<[what: string, list: string, save: string, remove: string, sent: (name: string) => object]>([
   [
     'data set',

@@ -40,7 +40,7 @@ import { filterGaps, misnamedFilters } from './idle-filters'
 import { followGrids } from './kept-for-grids'
 import { limitGaps } from './limit-gaps'
 import { lostNames, namesInLists } from './lost-names'
-import { lostForms, lostImageMenus } from './opened-forms'
+import { lostForms, lostImageMenus, mixedForms } from './opened-forms'
 import { namePart, partTitle } from './portal-parts'
 import { lostWith } from './suspending'
 
@@ -259,6 +259,7 @@ export const designOperations = [
       const [model] = definitions.flatMap((one) => targetOf(companyOf(db), one).model ?? [])
       const namesBefore = model && namesInLists(db, model)
       const stopsBefore = new Set(stopsIn({ db, user }, formid).map(String))
+      const mixedBefore = new Set(mixedForms(db, formid).map(String))
       const wasSuspended = formsOf(db).get(formid)?.isSuspended
       const next = storeDesign(
         {
@@ -277,6 +278,7 @@ export const designOperations = [
       const stops = stopsIn({ db, user }, formid).filter((stop) => !stopsBefore.has(String(stop)))
       if (formsOf(db).get(formid)?.isSuspended && !wasSuspended) stops.push(...lostWith(db, formid))
       if (namesBefore) stops.push(...lostNames(db, model, namesBefore))
+      stops.push(...mixedForms(db, formid).filter((each) => !mixedBefore.has(String(each))))
       stops.push(...lostImageMenus(db, list), ...(await misnamedFilters({ db, user }, formid)))
       stops.push(
         ...lostForms(db, [list, form], formtype || 'form'),

@@ -1,4 +1,4 @@
-import { walkStored } from '../../common/design'
+import { walkStored, type ControlDescriptor } from '../../common/design'
 import { say, type Sentence } from '../../common/sentence'
 import { companyOf } from '../company/company'
 import type { Db } from '../core/database'
@@ -61,6 +61,45 @@ function opensEmpty(db: Db, { id, given }: OpenedForm): boolean {
   const isKnown = (name: string) => /^(?:key|sys_para)$/.test(name) || scripts.includes(name)
   return !given.some(isKnown) && (scripts.includes('formpara') || !/Voucher\w*\(/.test(scripts))
 }
+
+/**
+ * Where a page with a list opens its records in one form here and in another there, and nothing chooses between them. Whoever
+ * has copied such a page for another form may have left out some of its scripts.
+ */
+export function mixedForms(db: Db, page: string): Sentence[] {
+  const { lists = [] } = formsOf(db).get(page) ?? {}
+  const { form, list } = designOf(db, page) ?? {}
+  const models = new Set(lists.flatMap((name) => companyOf(db).lists.get(name)?.model ?? []))
+  if (!models.size) return []
+  const opened = openedForms([form, list])
+  const owners = new Map<unknown, string>()
+  for (const control of walkStored(list))
+    for (const part of partsIn(control)) owners.set(part, nameOf(control))
+  return [...models].flatMap(({ code, title }) => {
+    const found = opened.flatMap(({ id, namedIn }) => {
+      const form = formsOf(db).get(id)
+      return form?.models.includes(code) ? { form, namedIn } : []
+    })
+    const forms = [...new Set(found.map(({ form }) => form))]
+    const isChosen = found.some((one) =>
+      found.some(({ form, namedIn }) => namedIn === one.namedIn && form !== one.form),
+    )
+    if (forms.length < 2 || isChosen) return []
+    const places = forms.map((form) => {
+      const names = found.flatMap((one) => (one.form === form ? (owners.get(one.namedIn) ?? '页面') : []))
+      return say`${form.title}（${[...new Set(names)]}）`
+    })
+    return say`“${title}”在本页由不同的表单打开，请检查事件脚本：${places}`
+  })
+}
+
+/** All that stands in a part of a design, with itself. */
+function partsIn(part: unknown): unknown[] {
+  return [part, ...(typeof part === 'object' && part ? Object.values(part).flatMap(partsIn) : [])]
+}
+
+const nameOf = ({ text, title, label, name, type }: ControlDescriptor) =>
+  String(text || title || label || name || type)
 
 /** The same of pictures with areas to click: a page without them stays empty there. */
 export const lostImageMenus = (db: Db, list: unknown[]): Sentence[] =>
