@@ -199,21 +199,22 @@ test('what two forms call differently has no name in lists, whatever the model s
   expect(result).toMatchObject([{ cerror_msg: '“送货地址”没有选项[礼券]' }])
 })
 
-test('conditions are offered a code by all its names where forms have turned these round, and take none of them alone', async () => {
-  form('leave', written('大箱', '小箱', '木箱'))
-  form('purchase', written('小箱', '大箱', '木箱'))
+test('conditions are offered a code by all its names where forms differ, and take none alone that means several codes', async () => {
+  form('leave', written('大箱', '小箱', '木箱', '桶'))
+  form('purchase', written('小箱', '大箱', '木箱', '袋'))
   const asked = { vo: 'order', field: 'caddress', held: '1' }
   const reply = await server.ask('sysrun_getvofieldenum', asked, server.signIn('sheji'))
   expect(reply.json()).toEqual([
     { code: '3', name: '木箱' },
     { code: '1', name: '大箱（leave） / 小箱（purchase）' },
     { code: '2', name: '小箱（leave） / 大箱（purchase）' },
+    { code: '4', name: '桶（leave） / 袋（purchase）' },
   ])
   const order = companyOf(server.db).models.get('order')
   const user = { ...guest, code: 'chenhai' }
   const held = order && valuesOfModel({ db: server.db, user }, order)('', 'caddress')
   if (!held) throw new Error('The field has no choices')
-  expect(['1', '木箱'].map((text) => storedConstant(server.db, held, text))).toEqual(['1', '3'])
+  expect(['1', '木箱', '袋'].map((text) => storedConstant(server.db, held, text))).toEqual(['1', '3', '4'])
   expect(() => storedConstant(server.db, held, '大箱')).toThrow('有多个“大箱”')
 })
 

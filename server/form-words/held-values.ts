@@ -41,20 +41,22 @@ const yesOrNo = [
   { code: '0', name: '否', other: 'false' },
 ]
 
-/** Choices whose codes go by names that mean others in some form. With each comes what all forms call its code. */
+/** Choices whose code has another name in some form, or whose name another code. With each comes what all call the code. */
 function disputedChoices(inputs: readonly FieldInput[]): (FieldChoice & { everywhere: string })[] {
   // Where one form looks names up, its codes may be others.
   if (inputs.length < 2 || inputs.some(({ choiceRows }) => choiceRows)) return []
   const said = inputs.flatMap(({ form, choices = [] }) =>
     choices.map(({ code, name }) => ({ code, name, full: `${name}（${form.title}）` })),
   )
-  const clear = new Set(settled('name', [said]).map(({ name }) => name))
-  const disputed = new Set(said.filter(({ name }) => !clear.has(name)).map(({ code }) => code))
+  const codes = new Set(settled('code', [said]).map(({ code }) => code))
+  const names = new Set(settled('name', [said]).map(({ name }) => name))
+  const isClear = ({ code, name }: FieldChoice) => codes.has(code) && names.has(name)
+  const disputed = new Set(said.filter((choice) => !isClear(choice)).map(({ code }) => code))
   const namesFor = (code: string) => new Set(said.flatMap((one) => (one.code === code ? one.full : [])))
   const everywhere = new Map(Array.from(disputed, (code) => [code, [...namesFor(code)].join(' / ')]))
   return said.flatMap(({ code, name }) => {
-    const names = everywhere.get(code)
-    return names ? { code, name, everywhere: names } : []
+    const found = everywhere.get(code)
+    return found ? { code, name, everywhere: found } : []
   })
 }
 
