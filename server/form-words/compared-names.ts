@@ -17,7 +17,7 @@ import type { Caller } from '../rights/forms'
 import { filled } from '../rights/limits'
 import { heldByChoices, valuesOfModel, type HeldValues } from './held-values'
 import { vainTest } from './never-held'
-import { codeMeant } from './stored-constant'
+import { codesMeant } from './stored-constant'
 
 /** The rows that a designer's condition is about. */
 export interface Compared {
@@ -70,13 +70,16 @@ export function checkCompared({ db }: Caller, compared: Compared, condition: Con
     if (!held || isOrder) continue
     const comparison = test.kind === 'compare' && test.comparison === 'like' ? 'like' : '='
     for (const value of constantsOf(test)) {
-      const code = value && codeMeant(db, held, comparison, value)
-      if (!code) continue
+      // Parts of names may stand for thousands.
+      const codes = value ? codesMeant(db, held, comparison, value).slice(0, 3) : []
+      if (!codes.length) continue
       const where = whereOf([{ kind: 'compare', field: test.field, comparison, value }], fields)
       const values = [...rows.values, ...where.values]
       if (db.has(`select 1 from ${rows.text} m where ${where.text} limit 1`, ...values)) continue
       const { title = test.field } = findField(fields, test.field) ?? {}
-      refuse(say`[${title}]中存的是“${typed(code)}”，不是“${typed(shortened(value))}”，请按存的值比较`)
+      refuse(
+        say`[${title}]中存的是“${codes.map((code) => typed(code))}”，不是“${typed(shortened(value))}”，请按存的值比较`,
+      )
     }
   }
 }

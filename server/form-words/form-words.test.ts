@@ -9,7 +9,7 @@ import { importFields } from '../imports/fields'
 import { storeFormFile, type DataSet, type FormFile } from '../setup/form-files'
 import { startTestServer } from '../testing'
 import { codesOf } from './codes'
-import { valuesOfModel } from './held-values'
+import { checkCompared, rowsOfModel } from './compared-names'
 import { namesFromForms } from './shown-fields'
 import { storedConstant } from './stored-constant'
 import { formsOf, rereadForm } from '../rights/stored-forms'
@@ -211,11 +211,14 @@ test('conditions are offered a code by all its names where forms differ, and tak
     { code: '4', name: '桶（leave） / 袋（purchase）' },
   ])
   const order = companyOf(server.db).models.get('order')
-  const user = { ...guest, code: 'chenhai' }
-  const held = order && valuesOfModel({ db: server.db, user }, order)('', 'caddress')
-  if (!held) throw new Error('The field has no choices')
+  const caller = { db: server.db, user: { ...guest, code: 'chenhai' } }
+  const compared = order && rowsOfModel(caller, order).get('')
+  const held = compared?.heldBy('caddress')
+  if (!compared || !held) throw new Error('The field has no choices')
   expect(['1', '木箱', '袋'].map((text) => storedConstant(server.db, held, text))).toEqual(['1', '3', '4'])
   expect(() => storedConstant(server.db, held, '大箱')).toThrow('有多个“大箱”')
+  const limit = { kind: 'compare', field: 'caddress', comparison: '=', value: '大箱' } as const
+  expect(() => checkCompared(caller, compared, limit)).toThrow('中存的是“1、2”')
 })
 
 test('what a form has given up keeps its name in lists, on paper and where its record opens', async () => {

@@ -39,15 +39,10 @@ function storedConstants(db: Lookups, held: HeldValues, value: string): string[]
   return laterNames(db, value).flatMap(codesFor)
 }
 
-/** What records hold for a text that is none of the codes: that of the choice which people know by this name. */
-export function codeMeant(
-  db: Lookups,
-  held: HeldValues,
-  comparison: '=' | 'like',
-  text: string,
-): string | undefined {
+/** What records hold for a text that is none of the codes: those of the choices which people know by this name. */
+export function codesMeant(db: Lookups, held: HeldValues, comparison: '=' | 'like', text: string): string[] {
   const codesBy = (within: readonly HeldColumn[]) => codesIn(db, heldWhere(held, within, comparison, text))
-  return codesBy(['code']).length ? undefined : codesBy(['name', 'other'])[0]
+  return codesBy(['code']).length ? [] : codesBy(['name', 'other'])
 }
 
 /** Whether a field can hold what somebody means. */
