@@ -8,7 +8,7 @@ import { createPanel, type OpenPanel } from '@/components/designer/panel/create-
 import { editorChoices } from '@/components/designer/panel/editors/choices'
 import type { Panel } from '@/components/designer/panel/panel'
 import { writeAt } from '@/components/designer/panel/write'
-import type { ListEditor, PanelRow, Target } from '@/components/designer/panel/rows'
+import { editorOf, type ListEditor, type PanelRow, type Target } from '@/components/designer/panel/rows'
 import { copyObject, textOf } from '@/lib/format/text'
 import type { Case } from './pages'
 
@@ -58,7 +58,9 @@ function edit(row: PanelRow, target: Target, value: unknown, { panel }: Work): v
 }
 
 /** What binds a row to data of the form. */
-function dataFor({ editor, path, label = '' }: PanelRow, target: Target, work: Work): unknown {
+function dataFor(row: PanelRow, target: Target, work: Work): unknown {
+  const { path, label = '' } = row
+  const editor = editorOf(row)
   if (path === 'field' && target.field) return target.field
   const filled = `${textOf(target.type)}_filled`
   if (editor.kind === 'text' && /字段|主键|数据源编号|^\*/.test(label)) {
@@ -99,10 +101,14 @@ const leftAlone = new Set(
   bpivot videourl url path autodisplay name`.split(/\s+/),
 )
 
-const isEditable = ({ editor, path = '' }: PanelRow) =>
-  !leftAlone.has(path) &&
-  !['info', 'heading', 'own'].includes(editor.kind) &&
-  !('isReadOnly' in editor && editor.isReadOnly)
+function isEditable(row: PanelRow): boolean {
+  const editor = editorOf(row)
+  return (
+    !leftAlone.has(row.path ?? '') &&
+    !['info', 'heading', 'own'].includes(editor.kind) &&
+    !('isReadOnly' in editor && editor.isReadOnly)
+  )
+}
 
 /** The control as often as it takes to set each row to something else, and the rows that never showed. */
 export function changesOf(control: ControlDescriptor, kind: PanelKind, designer: Designer) {
@@ -183,7 +189,8 @@ function changeRows(rows: readonly PanelRow[], record: Target, work: Work): Pane
 
 /** Says whether there was something else to choose. */
 function changeRow(row: PanelRow, record: Target, work: Work): boolean {
-  const { editor, path = '' } = row
+  const { path = '' } = row
+  const editor = editorOf(row)
   if (editor.kind === 'action') {
     editor.action.run(record, work.panel)
     fillDialogs(work)
@@ -230,7 +237,8 @@ function fillDialogs(work: Work): void {
 }
 
 function otherValue(row: PanelRow, record: Target, work: Work): unknown {
-  const { editor, path = '', label = '' } = row
+  const { path = '', label = '' } = row
+  const editor = editorOf(row)
   const value = valueAt(record, path)
   const bound = dataFor(row, record, work)
   if (!isBlank(bound)) return bound
@@ -290,7 +298,9 @@ const examples: readonly (readonly [words: RegExp, text: string, other?: string]
   [/./, '甲乙', '丙丁'],
 ]
 
-function otherText({ editor, path = '', label = '', placeholder = '' }: PanelRow, value: unknown): string {
+function otherText(row: PanelRow, value: unknown): string {
+  const { path = '', label = '', placeholder = '' } = row
+  const editor = editorOf(row)
   if ('isCode' in editor && editor.isCode) return 'return true'
   // An example often stands in the empty box.
   if (/^[\x20-\x7e]+$/.test(placeholder) && placeholder !== value) return placeholder

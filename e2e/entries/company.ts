@@ -118,7 +118,7 @@ const cellFields: Partial<Record<string, Partial<ModelField>>> = {
 const columns = columnValueRows
   .flatMap(
     ({ path, editor }) =>
-      (path === 'edittype' && 'choices' in editor ? editor.choices : []) as unknown as [string][],
+      (path === 'edittype' && editor && 'choices' in editor ? editor.choices : []) as unknown as [string][],
   )
   .flatMap(([type]) => (type && type !== 'image' ? columnFor(type) : []))
 

@@ -7,6 +7,7 @@ import { createApp, h, nextTick, type Component } from 'vue'
 import { childLists, type ControlDescriptor } from '@common/design'
 import { inputKinds } from '@common/fields/input-kinds'
 import type { DataModelEntry } from '@common/wire/data-model'
+import { editorOf } from '@/components/designer/panel/rows'
 import FormItem from '@/components/formitem/FormItem.vue'
 import { provideRenderers, type Renderers } from '@/components/formitem/renderers'
 import { provideHost, type Host } from '@/components/host'
@@ -191,7 +192,7 @@ async function idleSettings(settings: readonly Setting[], renderers: Renderers):
     return made
   }
   async function shows({ starts, row, change }: Setting): Promise<boolean> {
-    const rounds = ['buttons', 'select'].includes(row.editor.kind) ? 14 : 1
+    const rounds = ['buttons', 'select'].includes(editorOf(row).kind) ? 14 : 1
     for (const isPhone of [false, true])
       for (const start of starts)
         for (let round = 0; round < (isPhone ? 1 : rounds); round++)
