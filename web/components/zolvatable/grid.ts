@@ -23,6 +23,8 @@ export interface GridProps {
   formlock?: unknown
   /** In the designer: nothing runs and nothing is asked. */
   bdev?: boolean
+  /** There a column's border was dragged. */
+  resized?: () => void
   tbrowclick?: (row: Row, column: unknown, event: Event, gridName: string) => unknown
   tbrowstyle?: (row: Row, index: number, gridName: string) => unknown
   selectionchangeevt?: (rows: Row[], gridName: string) => unknown
