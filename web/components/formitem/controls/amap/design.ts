@@ -1,6 +1,6 @@
 import { defineDesign } from '@/components/designer/core/control-design'
 import { nameRow, titleRow } from '@/components/designer/panel/common-rows'
-import { all, any, is, on } from '@/components/designer/panel/conditions'
+import { all, any, is, on, onlyWhen } from '@/components/designer/panel/conditions'
 import {
   buttons,
   colour,
@@ -26,33 +26,23 @@ function getPos(config: Target, panel: Panel): void {
 }
 
 const markRows: readonly PanelRow[] = [
-  {
-    label: '数据源',
-    path: 'datasource',
-    editor: dataSet(['ajax', 'userdef', 'datalist']),
-    when: hasMarks,
-  },
-  {
-    label: '标记类型',
-    path: 'markertype',
-    editor: buttons(['pointer', '点标记'], ['label', '文本标记']),
-    when: hasMarks,
-  },
-  {
-    label: '图标地址',
-    path: 'markericon',
-    note: '根路径相对地址或者完整http地址，如不填写，系统采用默认图标',
-    when: hasMarks,
-  },
-  { label: '图片宽度', path: 'iconwidth', editor: number(), when: hasMarks },
-  { label: '图片高度', path: 'iconheight', editor: number(), when: hasMarks },
-  {
-    label: '图标偏移量',
-    path: 'iconoffset',
-    note: '由于图标大小不同，自定义的图标需要定义偏移量，保证图标指在正确的坐标点',
-    when: hasMarks,
-  },
-  { label: '文本偏移量', path: 'labelffset', note: '相对于图标的偏移量', when: hasMarks },
+  ...onlyWhen(hasMarks, [
+    { label: '数据源', path: 'datasource', editor: dataSet(['ajax', 'userdef', 'datalist']) },
+    { label: '标记类型', path: 'markertype', editor: buttons(['pointer', '点标记'], ['label', '文本标记']) },
+    {
+      label: '图标地址',
+      path: 'markericon',
+      note: '根路径相对地址或者完整http地址，如不填写，系统采用默认图标',
+    },
+    { label: '图片宽度', path: 'iconwidth', editor: number() },
+    { label: '图片高度', path: 'iconheight', editor: number() },
+    {
+      label: '图标偏移量',
+      path: 'iconoffset',
+      note: '由于图标大小不同，自定义的图标需要定义偏移量，保证图标指在正确的坐标点',
+    },
+    { label: '文本偏移量', path: 'labelffset', note: '相对于图标的偏移量' },
+  ]),
   { label: '字体颜色', path: 'textcolor', editor: colour({ opacity: true }), when: isLabel },
   { label: '字体大小', path: 'textfontsize', editor: number(), placeholder: '默认 12', when: isLabel },
   { label: '文本绑定字段', path: 'textfield', when: any(isLabel, isPointer) },

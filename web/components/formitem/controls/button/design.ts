@@ -12,7 +12,7 @@ import {
   spacing,
   verticalAlign,
 } from '@/components/designer/panel/common-rows'
-import { all, is, on } from '@/components/designer/panel/conditions'
+import { is, on, onlyWhen } from '@/components/designer/panel/conditions'
 import {
   buttons,
   number,
@@ -63,15 +63,12 @@ export const buttonRows: readonly PanelRow[] = [
     editor: popUpViews(),
     note: '可以在按钮事件中，通过 return false 来禁止打开关联容器',
   },
-  {
-    label: '数字标记字段',
-    path: 'badgefield',
-    note: '数据模型或者主数据集数据源字段',
-    when: all(hasBadge, isButton),
-  },
-  { label: '标记显示类型', path: 'badgetype', editor: select(colourKinds), when: hasBadge },
-  { label: '标记最大值', path: 'badgemax', editor: number(), when: hasBadge },
-  { label: '只显示标记点', path: 'showbadgedot', editor: onOff(), when: hasBadge },
+  ...onlyWhen(hasBadge, [
+    { label: '数字标记字段', path: 'badgefield', note: '数据模型或者主数据集数据源字段', when: isButton },
+    { label: '标记显示类型', path: 'badgetype', editor: select(colourKinds) },
+    { label: '标记最大值', path: 'badgemax', editor: number() },
+    { label: '只显示标记点', path: 'showbadgedot', editor: onOff() },
+  ]),
   { label: '宽度', path: 'btnwidth', when: isButton },
   { label: '圆角', path: 'round', editor: onOff(), when: isButton },
   { label: '圆形', path: 'circle', editor: onOff(), when: isButton },

@@ -8,7 +8,7 @@ import {
   rowsAt,
   titleRow,
 } from '@/components/designer/panel/common-rows'
-import { all, filled, is, not, on } from '@/components/designer/panel/conditions'
+import { all, filled, is, not, on, onlyWhen } from '@/components/designer/panel/conditions'
 import {
   area,
   buttons,
@@ -49,31 +49,30 @@ const pictureRows: readonly PanelRow[] = [
     placeholder: '请选择',
     note: '根目录相对路径',
   },
-  {
-    label: '背景图尺寸',
-    path: 'bgcover',
-    editor: buttons(['contain', '等比例拉伸'], ['cover', '填充'], ['auto', '自动'], ['custome', '自定义']),
-    when: hasPicture,
-  },
-  {
-    label: '自定义背景图尺寸',
-    path: 'bgsize',
-    placeholder: '100px 60px',
-    note: '例如 100px 60px （宽100 高60,或者使用百分比）',
-    when: all(is('bgcover', 'custome'), hasPicture),
-  },
-  {
-    label: '背景图位置-横轴',
-    path: 'bgposx',
-    editor: buttons(['center', '居中'], ['left', '居左'], ['right', '居右']),
-    when: hasPicture,
-  },
-  {
-    label: '背景图位置-纵轴',
-    path: 'bgposy',
-    editor: buttons(['center', '居中'], ['top', '居上'], ['bottom', '居下']),
-    when: hasPicture,
-  },
+  ...onlyWhen(hasPicture, [
+    {
+      label: '背景图尺寸',
+      path: 'bgcover',
+      editor: buttons(['contain', '等比例拉伸'], ['cover', '填充'], ['auto', '自动'], ['custome', '自定义']),
+    },
+    {
+      label: '自定义背景图尺寸',
+      path: 'bgsize',
+      placeholder: '100px 60px',
+      note: '例如 100px 60px （宽100 高60,或者使用百分比）',
+      when: is('bgcover', 'custome'),
+    },
+    {
+      label: '背景图位置-横轴',
+      path: 'bgposx',
+      editor: buttons(['center', '居中'], ['left', '居左'], ['right', '居右']),
+    },
+    {
+      label: '背景图位置-纵轴',
+      path: 'bgposy',
+      editor: buttons(['center', '居中'], ['top', '居上'], ['bottom', '居下']),
+    },
+  ]),
 ]
 
 const boundRows: readonly PanelRow[] = [

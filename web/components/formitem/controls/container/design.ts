@@ -1,6 +1,6 @@
 import { defineDesign } from '@/components/designer/core/control-design'
 import { nameRow, rowsAt } from '@/components/designer/panel/common-rows'
-import { all, is, not, on } from '@/components/designer/panel/conditions'
+import { is, not, on, onlyWhen } from '@/components/designer/panel/conditions'
 import { area, buttons, number, onByDefault, onOff, type PanelRow } from '@/components/designer/panel/rows'
 import { isBlank } from '@common/blank'
 import { isOff } from '@common/design'
@@ -42,16 +42,13 @@ const rows: readonly PanelRow[] = [
     placeholder: '默认 margin:-10px',
     when: hasAside,
   },
-  { label: '上/下边栏标题', path: 'header.title', when: hasHeader },
-  { label: '上/下边栏样式', path: 'header.topcss', editor: area(), placeholder, when: hasHeader },
-  { label: '上/下边栏样式-移动', path: 'header.topcss1', editor: area(), placeholder, when: hasHeader },
-  { label: '上/下层自动高度', path: 'header.auto', editor: onOff(), when: hasHeader },
-  {
-    label: '上/下层高度',
-    path: 'header.height',
-    editor: number(),
-    when: all(hasHeader, not(on('header.auto'))),
-  },
+  ...onlyWhen(hasHeader, [
+    { label: '上/下边栏标题', path: 'header.title' },
+    { label: '上/下边栏样式', path: 'header.topcss', editor: area(), placeholder },
+    { label: '上/下边栏样式-移动', path: 'header.topcss1', editor: area(), placeholder },
+    { label: '上/下层自动高度', path: 'header.auto', editor: onOff() },
+    { label: '上/下层高度', path: 'header.height', editor: number(), when: not(on('header.auto')) },
+  ]),
   { label: '显示左侧', path: 'aside.visible', editor: onByDefault(), when: isLeft },
   { label: '左边宽度', path: 'aside.width', editor: number(), when: isLeft },
   { label: '默认隐藏侧边栏', path: 'aside.defhidden', editor: onOff(), when: isLeft },

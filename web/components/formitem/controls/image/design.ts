@@ -7,7 +7,7 @@ import {
   rowsAt,
   verticalAlign,
 } from '@/components/designer/panel/common-rows'
-import { not, off, on } from '@/components/designer/panel/conditions'
+import { not, off, on, onlyWhen } from '@/components/designer/panel/conditions'
 import { choosePicture } from '@/components/designer/panel/pictures'
 import {
   buttons,
@@ -36,23 +36,19 @@ const rows: readonly PanelRow[] = [
   { label: '远程数据源', path: 'options.bremote', editor: onOff() },
   { label: '数据源', path: 'options.datasource', editor: dataSet(['ajax', 'userdef']), when: isRemote },
   addressField,
-  { label: '显示文本绑定字段', path: 'options.labelfield', when: isRemote },
-  {
-    label: '文本显示位置',
-    path: 'options.position',
-    editor: buttons(['top', '上方'], ['bottom', '下方']),
-    when: isRemote,
-  },
-  { ...verticalAlign, when: isRemote },
-  {
-    label: '元素排列方式',
-    path: 'options.display',
-    editor: select([
-      ['block', '块级元素'],
-      ['inline-block', '内联块元素'],
-    ]),
-    when: isRemote,
-  },
+  ...onlyWhen(isRemote, [
+    { label: '显示文本绑定字段', path: 'options.labelfield' },
+    { label: '文本显示位置', path: 'options.position', editor: buttons(['top', '上方'], ['bottom', '下方']) },
+    verticalAlign,
+    {
+      label: '元素排列方式',
+      path: 'options.display',
+      editor: select([
+        ['block', '块级元素'],
+        ['inline-block', '内联块元素'],
+      ]),
+    },
+  ]),
   { label: '图片地址', path: 'options.imgurl', note: '(本地图片只填写相对路径即可)', when: not(isRemote) },
   { label: '宽度', path: 'options.width' },
   { label: '高度', path: 'options.height' },

@@ -1,6 +1,6 @@
 import { defineDesign } from '@/components/designer/core/control-design'
 import { fixedName } from '@/components/designer/panel/common-rows'
-import { not, on } from '@/components/designer/panel/conditions'
+import { not, on, onlyWhen } from '@/components/designer/panel/conditions'
 import { buttons, colour, dataSet, number, onOff, type PanelRow } from '@/components/designer/panel/rows'
 
 const hasDataSet = on('fromdatasource')
@@ -15,13 +15,11 @@ const rows: readonly PanelRow[] = [
     editor: buttons(['left', '左'], ['right', '右'], ['up', '上'], ['down', '下']),
   },
   { label: '从数据源加载', path: 'fromdatasource', editor: onOff() },
-  {
-    label: '数据源格式',
-    editor: { kind: 'info', text: () => "数组，如[{text:'通知公告'}]" },
-    when: hasDataSet,
-  },
-  { label: '数据源', path: 'datasource', editor: dataSet(), when: hasDataSet },
-  { label: '*内容字段', path: 'field', when: hasDataSet },
+  ...onlyWhen(hasDataSet, [
+    { label: '数据源格式', editor: { kind: 'info', text: () => "数组，如[{text:'通知公告'}]" } },
+    { label: '数据源', path: 'datasource', editor: dataSet() },
+    { label: '*内容字段', path: 'field' },
+  ]),
   { label: '显示内容', path: 'text', when: not(hasDataSet) },
   { label: '文字上边距', path: 'vspace', editor: number() },
   { label: '文字滚动速度', path: 'scrollamount', editor: number() },

@@ -1,6 +1,6 @@
 import { defineDesign } from '@/components/designer/core/control-design'
 import { copiedField, fixedName, nameRow, rowsAt } from '@/components/designer/panel/common-rows'
-import { not, on } from '@/components/designer/panel/conditions'
+import { not, on, onlyWhen } from '@/components/designer/panel/conditions'
 import { buttons, dataSet, list, onOff, type PanelRow } from '@/components/designer/panel/rows'
 import StepPreview from './StepPreview.vue'
 
@@ -19,14 +19,11 @@ const rows: readonly PanelRow[] = [
   },
   copiedField,
   { label: '远程数据源', path: 'options.bremote', editor: onOff() },
-  {
-    label: '数据源',
-    path: 'options.datasource',
-    editor: dataSet(['ajax', 'userdef']),
-    when: isRemote,
-  },
-  { label: '标题字段', path: 'options.titlefield', when: isRemote },
-  { label: '描述字段', path: 'options.desfield', when: isRemote },
+  ...onlyWhen(isRemote, [
+    { label: '数据源', path: 'options.datasource', editor: dataSet(['ajax', 'userdef']) },
+    { label: '标题字段', path: 'options.titlefield' },
+    { label: '描述字段', path: 'options.desfield' },
+  ]),
   {
     label: '显示步骤',
     path: 'options.options',

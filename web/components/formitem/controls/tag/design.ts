@@ -11,7 +11,7 @@ import {
   phoneSizes,
   verticalAlign,
 } from '@/components/designer/panel/common-rows'
-import { all, any, filled, is, not, on } from '@/components/designer/panel/conditions'
+import { all, any, filled, is, not, on, onlyWhen } from '@/components/designer/panel/conditions'
 import {
   buttons,
   colour,
@@ -70,22 +70,17 @@ const sourceRows: readonly PanelRow[] = [
 
 const badgeRows: readonly PanelRow[] = [
   { label: '显示数字标记', path: 'showbadge', editor: onOff() },
-  { label: '数字标记字段', path: 'badgefield', note: '数据模型或者主数据集数据源字段', when: hasBadge },
-  {
-    label: '标记显示类型',
-    path: 'badgetype',
-    editor: select(colourKinds),
-    placeholder: '请选择',
-    when: hasBadge,
-  },
-  {
-    label: '主题',
-    path: 'options.effect',
-    editor: buttons(['dark', '深色'], ['light', '亮色'], ['plain', '简约']),
-    when: hasBadge,
-  },
-  { label: '标记最大值', path: 'badgemax', editor: number(), when: hasBadge },
-  { label: '只显示标记点', path: 'showbadgedot', editor: onOff(), when: hasBadge },
+  ...onlyWhen(hasBadge, [
+    { label: '数字标记字段', path: 'badgefield', note: '数据模型或者主数据集数据源字段' },
+    { label: '标记显示类型', path: 'badgetype', editor: select(colourKinds), placeholder: '请选择' },
+    {
+      label: '主题',
+      path: 'options.effect',
+      editor: buttons(['dark', '深色'], ['light', '亮色'], ['plain', '简约']),
+    },
+    { label: '标记最大值', path: 'badgemax', editor: number() },
+    { label: '只显示标记点', path: 'showbadgedot', editor: onOff() },
+  ]),
 ]
 
 const theme: PanelRow = {

@@ -1,6 +1,6 @@
 import { defineDesign } from '@/components/designer/core/control-design'
 import { display, mobileHidden, nameRow, plainSpacing, rowsAt } from '@/components/designer/panel/common-rows'
-import { blank, filled, on } from '@/components/designer/panel/conditions'
+import { blank, filled, on, onlyWhen } from '@/components/designer/panel/conditions'
 import {
   area,
   buttons,
@@ -71,32 +71,27 @@ const rows: readonly PanelRow[] = [
   },
   { label: '停靠高度', path: 'dockheight', note: '移动端顶部/底部停靠位置高度', when: filled('mobilepos') },
   { label: '内容盒子布局', path: 'flex', editor: onOff() },
-  {
-    label: '纵轴对齐方式',
-    path: 'alignitems',
-    editor: select([...vertical, ['stretch', '填充']]),
-    when: on('flex'),
-  },
-  {
-    label: '单元格内容水平对齐方式',
-    path: 'justify',
-    editor: select([
-      ...horizontal,
-      ['space-between', '两端对齐'],
-      ['space-around', '空白围绕'],
-      ['stretch', '填充'],
-    ]),
-    when: on('flex'),
-  },
-  {
-    label: '单元格内容排列方向',
-    path: 'flexdirection',
-    editor: select([
-      ['row', '横向'],
-      ['column', '纵向'],
-    ]),
-    when: on('flex'),
-  },
+  ...onlyWhen(on('flex'), [
+    { label: '纵轴对齐方式', path: 'alignitems', editor: select([...vertical, ['stretch', '填充']]) },
+    {
+      label: '单元格内容水平对齐方式',
+      path: 'justify',
+      editor: select([
+        ...horizontal,
+        ['space-between', '两端对齐'],
+        ['space-around', '空白围绕'],
+        ['stretch', '填充'],
+      ]),
+    },
+    {
+      label: '单元格内容排列方向',
+      path: 'flexdirection',
+      editor: select([
+        ['row', '横向'],
+        ['column', '纵向'],
+      ]),
+    },
+  ]),
   ...plainSpacing,
   { label: '外边距-移动端', path: 'margin_mobile' },
   { label: '内边距-移动端', path: 'padding_mobile' },

@@ -1,4 +1,4 @@
-import { all, any, not, on } from '@/components/designer/panel/conditions'
+import { any, not, on, onlyWhen } from '@/components/designer/panel/conditions'
 import {
   buttons,
   codeArea,
@@ -83,28 +83,25 @@ const generalRows: readonly PanelRow[] = [
 ]
 
 const dataRows: readonly PanelRow[] = [
-  {
-    label: '绑定字段:',
-    path: 'field',
-    editor: columnField(),
-    beside: {
-      text: '复制字段名',
-      icon: 'el-icon-document-copy',
-      run: ({ field }, panel) => panel.copyField(String(field ?? '')),
+  ...onlyWhen(bound, [
+    {
+      label: '绑定字段:',
+      path: 'field',
+      editor: columnField(),
+      beside: {
+        text: '复制字段名',
+        icon: 'el-icon-document-copy',
+        run: ({ field }, panel) => panel.copyField(String(field ?? '')),
+      },
     },
-    when: bound,
-  },
-  { label: '允许排序:', path: 'sortable', editor: onOff(), when: bound },
-  { label: '自动合计:', path: 'autosum', editor: onOff(), when: bound },
-  { label: '合并行:', path: 'automerge', editor: onOff(), when: bound },
-  {
-    label: '合并依据:',
-    editor: own(MergeField),
-    when: all(bound, on('automerge')),
-  },
-  { label: '允许为空:', path: 'allownull', editor: onOff(), when: bound },
-  { label: '禁止搜索:', path: 'disablefilter', editor: onOff(), when: bound },
-  { label: '禁止自定义隐藏:', path: 'nothidden', editor: onOff(), when: bound },
+    { label: '允许排序:', path: 'sortable', editor: onOff() },
+    { label: '自动合计:', path: 'autosum', editor: onOff() },
+    { label: '合并行:', path: 'automerge', editor: onOff() },
+    { label: '合并依据:', editor: own(MergeField), when: on('automerge') },
+    { label: '允许为空:', path: 'allownull', editor: onOff() },
+    { label: '禁止搜索:', path: 'disablefilter', editor: onOff() },
+    { label: '禁止自定义隐藏:', path: 'nothidden', editor: onOff() },
+  ]),
 ]
 
 /** The settings of a grid column, as its dialog has them. */

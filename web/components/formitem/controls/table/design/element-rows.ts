@@ -1,5 +1,5 @@
 import { partKinds } from '@common/fields/part-kinds'
-import { all, is, not, off, on } from '@/components/designer/panel/conditions'
+import { all, is, not, off, on, onlyWhen } from '@/components/designer/panel/conditions'
 import {
   area,
   buttons,
@@ -63,40 +63,32 @@ export const elementRows = (isNew: boolean): readonly PanelRow[] => [
   { label: '高度', path: 'height', editor: number(), when: kind('image') },
   { label: '最大值', path: 'maxrate', editor: number(), when: kind('rate') },
   { label: '显示数值', path: 'showtext', editor: onOff(), when: kind('rate') },
-  {
-    label: '进度条类型',
-    path: 'processtype',
-    editor: buttons('line', 'circle', 'dashboard'),
-    when: progress,
-  },
-  { label: '进度条宽度', path: 'strokewidth', editor: number(), when: progress },
-  {
-    label: '画布宽度',
-    path: 'proccesswidth',
-    editor: number(),
-    when: all(progress, not(is('processtype', 'line'))),
-  },
-  { label: '显示数据', path: 'showtext', editor: onOff(), when: progress },
-  { label: '内测显示文本', path: 'textinside', editor: onOff(), when: all(progress, on('showtext')) },
-  { label: '自定义颜色区间', path: 'customcolor', editor: onOff(), when: progress },
-  {
-    label: '进度条颜色区间',
-    path: 'colors',
-    editor: list({
-      inputs: [
-        { label: '颜色', path: 'color', editor: colour() },
-        { path: 'percentage', editor: number({ min: 0, max: 100 }), placeholder: '数值' },
-      ],
-      add: { text: '添加', entry: () => ({ color: '', percentage: 10 }) },
-    }),
-    when: all(progress, on('customcolor')),
-  },
-  {
-    label: '进度条状态字段(success/exception/warning)',
-    path: 'statusfield',
-    editor: titledField(),
-    when: all(progress, off('customcolor')),
-  },
+  ...onlyWhen(progress, [
+    { label: '进度条类型', path: 'processtype', editor: buttons('line', 'circle', 'dashboard') },
+    { label: '进度条宽度', path: 'strokewidth', editor: number() },
+    { label: '画布宽度', path: 'proccesswidth', editor: number(), when: not(is('processtype', 'line')) },
+    { label: '显示数据', path: 'showtext', editor: onOff() },
+    { label: '内测显示文本', path: 'textinside', editor: onOff(), when: on('showtext') },
+    { label: '自定义颜色区间', path: 'customcolor', editor: onOff() },
+    {
+      label: '进度条颜色区间',
+      path: 'colors',
+      editor: list({
+        inputs: [
+          { label: '颜色', path: 'color', editor: colour() },
+          { path: 'percentage', editor: number({ min: 0, max: 100 }), placeholder: '数值' },
+        ],
+        add: { text: '添加', entry: () => ({ color: '', percentage: 10 }) },
+      }),
+      when: on('customcolor'),
+    },
+    {
+      label: '进度条状态字段(success/exception/warning)',
+      path: 'statusfield',
+      editor: titledField(),
+      when: off('customcolor'),
+    },
+  ]),
   {
     label: '显示类型',
     path: 'csstype',
@@ -104,14 +96,11 @@ export const elementRows = (isNew: boolean): readonly PanelRow[] => [
     when: plainKind,
   },
   ...openedFormRows(kind('linkbutton'), '500px'),
-  {
-    label: '尺寸',
-    path: 'size',
-    editor: buttonsOf(sizes, { unset: 'small' }),
-    when: all(plainKind, not(kind('link'))),
-  },
-  { label: '朴素风格', path: 'plain', editor: onOff(), when: plainKind },
-  { label: '圆角', path: 'round', editor: onOff(), when: plainKind },
+  ...onlyWhen(plainKind, [
+    { label: '尺寸', path: 'size', editor: buttonsOf(sizes, { unset: 'small' }), when: not(kind('link')) },
+    { label: '朴素风格', path: 'plain', editor: onOff() },
+    { label: '圆角', path: 'round', editor: onOff() },
+  ]),
   {
     label: '主题',
     path: 'effect',

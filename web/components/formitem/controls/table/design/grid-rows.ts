@@ -1,5 +1,5 @@
 import { isOn } from '@common/design'
-import { all, is, not, off, on } from '@/components/designer/panel/conditions'
+import { all, is, not, off, on, onlyWhen } from '@/components/designer/panel/conditions'
 import {
   colourKinds,
   mobileHidden,
@@ -86,32 +86,31 @@ export const gridRows = (columns: ColumnDialog): readonly PanelRow[] => [
   },
 
   { label: '卡片显示', path: 'cardview', editor: onOff() },
-  { label: '显示列数', path: 'cardcols', editor: number({ min: 1 }), when: asCards },
-  {
-    label: '排列方式',
-    path: 'carddirection',
-    editor: buttons(['vertical', '垂直'], ['horizontal', '横向']),
-    when: asCards,
-  },
-  { label: '显示边框', path: 'cardborder', editor: onOff(), when: asCards },
-  { label: '标题字段', path: 'cardtitlefield', editor: titledField(), when: asCards },
-  { label: '外边距', path: 'cardmargin', when: asCards },
-  { label: '标签样式内容', path: 'cardlabelcss', editor: area(), when: asCards },
-  {
-    label: '标签样式字段',
-    path: 'cardlabelcssfield',
-    editor: titledField(),
-    placeholder: '带有css内容的数据源字段',
-    when: asCards,
-  },
-  { label: '内容样式内容', path: 'cardvaluecss', editor: area(), when: asCards },
-  {
-    label: '内容样式字段',
-    path: 'cardvaluecssfield',
-    editor: titledField(),
-    placeholder: '带有css内容的数据源字段',
-    when: asCards,
-  },
+  ...onlyWhen(asCards, [
+    { label: '显示列数', path: 'cardcols', editor: number({ min: 1 }) },
+    {
+      label: '排列方式',
+      path: 'carddirection',
+      editor: buttons(['vertical', '垂直'], ['horizontal', '横向']),
+    },
+    { label: '显示边框', path: 'cardborder', editor: onOff() },
+    { label: '标题字段', path: 'cardtitlefield', editor: titledField() },
+    { label: '外边距', path: 'cardmargin' },
+    { label: '标签样式内容', path: 'cardlabelcss', editor: area() },
+    {
+      label: '标签样式字段',
+      path: 'cardlabelcssfield',
+      editor: titledField(),
+      placeholder: '带有css内容的数据源字段',
+    },
+    { label: '内容样式内容', path: 'cardvaluecss', editor: area() },
+    {
+      label: '内容样式字段',
+      path: 'cardvaluecssfield',
+      editor: titledField(),
+      placeholder: '带有css内容的数据源字段',
+    },
+  ]),
 
   { label: '允许批改', path: 'batchedit', editor: onOff(), when: asTable },
   { label: '允许全部显示', path: 'bshowall', editor: onOff(), when: asTable },
@@ -184,39 +183,30 @@ export const gridRows = (columns: ColumnDialog): readonly PanelRow[] => [
   { label: '工具栏按钮', path: 'btns', editor: list(toolbarButtonList) },
   { label: '工具栏按钮类型', path: 'toolbartype', editor: buttons(...colourKinds, ['', '无']) },
   { label: '按钮深色模式', path: 'toolbardeep', editor: onOff() },
-  { label: '参照显示表格', path: 'isrefer', editor: onOff(), when: asTable },
-  { label: '显示增删行按钮', path: 'addrow', editor: onOff(), when: asTable },
-  {
-    label: '显示拷贝行按钮',
-    path: 'copyrow',
-    editor: onOff(),
-    note: '工具栏有其他按钮时才显示',
-    when: asTable,
-  },
-  { label: '禁止自定义设定列', path: 'disabledefcol', editor: onOff(), when: asTable },
-  { label: '禁止列排序', path: 'disablesortcol', editor: onOff(), when: asTable },
-  {
-    label: '默认增行行数',
-    path: 'addrowcount',
-    editor: number({ min: 1 }),
-    when: all(asTable, on('addrow')),
-  },
-  { label: '显示斑马纹', path: 'stripe', editor: onByDefault(), when: asTable },
-  { label: '显示纵向格线', path: 'border', editor: onByDefault(), when: asTable },
-  { label: '显示列标题', path: 'showheader', editor: onByDefault(), when: asTable },
-  { label: '高亮当前行', path: 'highlightrow', editor: onByDefault(), when: asTable },
-  {
-    label: '合计类型',
-    path: 'summarytype',
-    editor: buttonsOf(
-      [
-        ['client', '当前页合计'],
-        ['server', '总合计'],
-      ],
-      { unset: 'client' },
-    ),
-    when: all(asTable, isSummed),
-  },
+  ...onlyWhen(asTable, [
+    { label: '参照显示表格', path: 'isrefer', editor: onOff() },
+    { label: '显示增删行按钮', path: 'addrow', editor: onOff() },
+    { label: '显示拷贝行按钮', path: 'copyrow', editor: onOff(), note: '工具栏有其他按钮时才显示' },
+    { label: '禁止自定义设定列', path: 'disabledefcol', editor: onOff() },
+    { label: '禁止列排序', path: 'disablesortcol', editor: onOff() },
+    { label: '默认增行行数', path: 'addrowcount', editor: number({ min: 1 }), when: on('addrow') },
+    { label: '显示斑马纹', path: 'stripe', editor: onByDefault() },
+    { label: '显示纵向格线', path: 'border', editor: onByDefault() },
+    { label: '显示列标题', path: 'showheader', editor: onByDefault() },
+    { label: '高亮当前行', path: 'highlightrow', editor: onByDefault() },
+    {
+      label: '合计类型',
+      path: 'summarytype',
+      editor: buttonsOf(
+        [
+          ['client', '当前页合计'],
+          ['server', '总合计'],
+        ],
+        { unset: 'client' },
+      ),
+      when: isSummed,
+    },
+  ]),
   { label: '显示尺寸', path: 'size', editor: buttonsOf(sizes, { unset: 'medium' }) },
   { label: '显示尺寸-移动端', path: 'size1', editor: buttons(...phoneSizes) },
 ]
