@@ -4,6 +4,7 @@ import {
   path,
   pick,
   radial,
+  stop,
   randomOf,
   sized,
   tag,
@@ -19,24 +20,12 @@ const wide = 1920
 const high = 1080
 
 const ground = ({ deep, panel, line }: Colours, x: number, y: number) =>
-  tag(
-    'defs',
-    {},
-    linear('ground', [
-      [0, panel, 0.55],
-      [0.45, deep, 0],
-      [1, panel, 0.35],
-    ]) +
-      radial(
-        'light',
-        [
-          [0, line, 0.42],
-          [0.5, panel, 0.25],
-          [1, deep, 0],
-        ],
-        { cx: x, cy: y, r: 0.65 },
-      ),
-  ) +
+  linear('ground', stop(0, panel, 0.55) + stop(0.45, deep, 0) + stop(1, panel, 0.35)) +
+  radial('light', stop(0, line, 0.42) + stop(0.5, panel, 0.25) + stop(1, deep, 0), {
+    cx: x,
+    cy: y,
+    r: 0.65,
+  }) +
   [deep, 'url(#ground)', 'url(#light)']
     .map((fill) => tag('rect', { width: wide, height: high, fill }))
     .join('')
@@ -61,27 +50,15 @@ const floor: Scene = (colours, random) => {
   return (
     ground(colours, 0.5, horizon / high) +
     stars(colours, random, 90, horizon - 60) +
-    tag(
-      'defs',
-      {},
-      linear(
-        'floor',
-        [
-          [0, colours.glow, 0.1],
-          [1, colours.line, 0.65],
-        ],
-        { gradientUnits: 'userSpaceOnUse', y1: horizon, y2: high },
-      ) +
-        linear(
-          'edge',
-          [
-            [0, colours.glow, 0],
-            [0.5, colours.glow],
-            [1, colours.glow, 0],
-          ],
-          { x2: 1, y2: 0 },
-        ),
-    ) +
+    linear('floor', stop(0, colours.glow, 0.1) + stop(1, colours.line, 0.65), {
+      gradientUnits: 'userSpaceOnUse',
+      y1: horizon,
+      y2: high,
+    }) +
+    linear('edge', stop(0, colours.glow, 0) + stop(0.5, colours.glow) + stop(1, colours.glow, 0), {
+      x2: 1,
+      y2: 0,
+    }) +
     path(lines, { fill: 'none', stroke: 'url(#floor)', 'stroke-width': 1.5 }) +
     tag('rect', { y: horizon - 1, width: wide, height: 3, fill: 'url(#edge)' })
   )
@@ -90,14 +67,7 @@ const floor: Scene = (colours, random) => {
 const city: Scene = (colours, random) =>
   ground(colours, 0.5, 1) +
   stars(colours, random, 60, 500) +
-  tag(
-    'defs',
-    {},
-    linear('houses', [
-      [0, colours.line, 0.5],
-      [1, colours.deep, 0.95],
-    ]),
-  ) +
+  linear('houses', stop(0, colours.line, 0.5) + stop(1, colours.deep, 0.95)) +
   [0.35, 0.6, 1]
     .map((depth) => {
       let x = -40
@@ -206,19 +176,8 @@ const planet: Scene = (colours, random) => {
   return (
     ground(colours, 0.5, 0.8) +
     stars(colours, random, 160, top + 60) +
-    tag(
-      'defs',
-      {},
-      radial('air', [
-        [0.9, colours.line, 0],
-        [0.93, colours.glow, 0.5],
-        [1, colours.line, 0],
-      ]) +
-        radial('globe', [
-          [0.75, colours.deep],
-          [1, colours.panel],
-        ]),
-    ) +
+    radial('air', stop(0.9, colours.line, 0) + stop(0.93, colours.glow, 0.5) + stop(1, colours.line, 0)) +
+    radial('globe', stop(0.75, colours.deep) + stop(1, colours.panel)) +
     tag('circle', { cx: 960, cy: y, r: radius * 1.08, fill: 'url(#air)' }) +
     tag('circle', {
       cx: 960,
@@ -260,23 +219,12 @@ const net: Scene = (colours, random) => {
 /** Beams of light from above. */
 const beams: Scene = (colours, random) =>
   ground(colours, 0.5, 0) +
-  tag(
-    'defs',
-    {},
-    radial(
-      'beam',
-      [
-        [0, colours.glow, 0.3],
-        [1, colours.line, 0],
-      ],
-      {
-        gradientUnits: 'userSpaceOnUse',
-        cx: 960,
-        cy: -80,
-        r: 1150,
-      },
-    ),
-  ) +
+  radial('beam', stop(0, colours.glow, 0.3) + stop(1, colours.line, 0), {
+    gradientUnits: 'userSpaceOnUse',
+    cx: 960,
+    cy: -80,
+    r: 1150,
+  }) +
   times(17, (index) => {
     const angle = ((index + random(0.1, 0.9)) / 17) * Math.PI
     const width = random(0.015, 0.07)
@@ -289,18 +237,11 @@ const beams: Scene = (colours, random) =>
 /** Slow clouds of colour. */
 const aurora: Scene = (colours, random) =>
   ground(colours, 0.2, 0.2) +
-  tag(
-    'defs',
-    {},
-    [colours.line, colours.panel, colours.accent]
-      .map((colour, index) =>
-        radial(`cloud${index}`, [
-          [0, colour, index === 2 ? 0.16 : 0.5],
-          [1, colour, 0],
-        ]),
-      )
-      .join(''),
-  ) +
+  [colours.line, colours.panel, colours.accent]
+    .map((colour, index) =>
+      radial(`cloud${index}`, stop(0, colour, index === 2 ? 0.16 : 0.5) + stop(1, colour, 0)),
+    )
+    .join('') +
   times(7, (index) =>
     tag('ellipse', {
       cx: pick([100, 1750, 480, 1400, 960, 300, 1650], index) + random(-120, 120),
@@ -320,18 +261,11 @@ const hall: Scene = (colours, random) => {
   return (
     ground(colours, 0.5, 0) +
     tag(
-      'defs',
-      {},
-      tag(
-        'pattern',
-        { id: 'grid', width: 48, height: 48, patternUnits: 'userSpaceOnUse' },
-        path('M48 0H0V48', { fill: 'none', stroke: colours.line, opacity: 0.14 }),
-      ) +
-        linear('title', [
-          [0, colours.line, 0.1],
-          [1, colours.line, 0.45],
-        ]),
+      'pattern',
+      { id: 'grid', width: 48, height: 48, patternUnits: 'userSpaceOnUse' },
+      path('M48 0H0V48', { fill: 'none', stroke: colours.line, opacity: 0.14 }),
     ) +
+    linear('title', stop(0, colours.line, 0.1) + stop(1, colours.line, 0.45)) +
     tag('rect', { width: wide, height: high, fill: 'url(#grid)' }) +
     path(`M${960 - half - 90} 0v34l44 46H${960 + half + 46}l44 -46V0Z`, { fill: 'url(#title)' }) +
     path(head, { fill: 'none', stroke: colours.glow, 'stroke-width': 2.5 }) +
@@ -366,14 +300,7 @@ const zigzag = (x: number) => Math.abs((((x % 2) + 2) % 2) - 1)
 const ridges: Scene = (colours, random) =>
   ground(colours, random(0.25, 0.75), 0.62) +
   stars(colours, random, 110, 560) +
-  tag(
-    'defs',
-    {},
-    linear('ridge', [
-      [0, colours.line, 0.5],
-      [0.7, colours.deep, 0.95],
-    ]),
-  ) +
+  linear('ridge', stop(0, colours.line, 0.5) + stop(0.7, colours.deep, 0.95)) +
   times(5, (index) => {
     const base = 800 + index * 62
     const shift = random(0, 50)

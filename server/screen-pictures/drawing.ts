@@ -58,22 +58,16 @@ export const path = (d: string, attributes: Attributes): string =>
     ...attributes,
   })
 
-/** Colour stops: `[place, colour, opacity]`. */
-type Stop = readonly [place: number, colour: string, opacity?: number]
-
-const stops = (list: readonly Stop[]) =>
-  list
-    .map(([offset, colour, opacity]) =>
-      tag('stop', { offset, 'stop-color': colour, 'stop-opacity': opacity ?? 1 }),
-    )
-    .join('')
+/** One colour of a gradient, at its place between 0 and 1. */
+export const stop = (offset: number, colour: string, opacity = 1) =>
+  tag('stop', { offset, 'stop-color': colour, 'stop-opacity': opacity })
 
 /** A gradient from the top to the bottom, or as the attributes say. */
-export const linear = (id: string, list: readonly Stop[], place: Attributes = {}) =>
-  tag('linearGradient', { id, x1: 0, y1: 0, x2: 0, y2: 1, ...place }, stops(list))
+export const linear = (id: string, stops: string, place: Attributes = {}) =>
+  tag('linearGradient', { id, x1: 0, y1: 0, x2: 0, y2: 1, ...place }, stops)
 
-export const radial = (id: string, list: readonly Stop[], place: Attributes = {}) =>
-  tag('radialGradient', { id, ...place }, stops(list))
+export const radial = (id: string, stops: string, place: Attributes = {}) =>
+  tag('radialGradient', { id, ...place }, stops)
 
 /** A picture with a size of its own: it fills its place without being distorted, or fits into it. */
 export const sized = (width: number, height: number, fit: 'slice' | 'meet', content: string) =>

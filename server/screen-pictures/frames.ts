@@ -6,6 +6,7 @@ import {
   path,
   pick,
   radial,
+  stop,
   stretching,
   tag,
   times,
@@ -70,36 +71,11 @@ const textures: readonly ((colours: Colours) => string)[] = [
 ]
 
 const grounds: readonly ((colours: Colours) => string)[] = [
+  ({ panel, deep }) => linear('fill', stop(0, panel, 0.6) + stop(1, deep, 0.6)),
+  ({ panel, deep }) => radial('fill', stop(0, deep, 0.35) + stop(1, panel, 0.75), { r: 0.75 }),
+  ({ panel, line }) => linear('fill', stop(0, line, 0.28) + stop(0.35, panel, 0.28) + stop(1, line, 0.1)),
   ({ panel, deep }) =>
-    linear('fill', [
-      [0, panel, 0.6],
-      [1, deep, 0.6],
-    ]),
-  ({ panel, deep }) =>
-    radial(
-      'fill',
-      [
-        [0, deep, 0.35],
-        [1, panel, 0.75],
-      ],
-      { r: 0.75 },
-    ),
-  ({ panel, line }) =>
-    linear('fill', [
-      [0, line, 0.28],
-      [0.35, panel, 0.28],
-      [1, line, 0.1],
-    ]),
-  ({ panel, deep }) =>
-    linear(
-      'fill',
-      [
-        [0, panel, 0.85],
-        [0.5, deep, 0.5],
-        [1, panel, 0.85],
-      ],
-      { x2: 1, y2: 0 },
-    ),
+    linear('fill', stop(0, panel, 0.85) + stop(0.5, deep, 0.5) + stop(1, panel, 0.85), { x2: 1, y2: 0 }),
 ]
 
 /** A line along one edge, which leaves the corners free at any size. */
@@ -121,26 +97,19 @@ export function drawFrame(_: string, number: number): string {
   const bright = corner.isFilled ? { fill: glow } : { fill: 'none', stroke: glow, 'stroke-width': 2.5 }
   const hasSides = number % 7 !== 3
   return stretching(
-    tag(
-      'defs',
-      {},
-      pick(grounds, number)(colours) +
-        radial('shine', [
-          [0, glow, 0.6],
-          [1, line, 0],
-        ]) +
-        tag(
-          'pattern',
-          { id: 'texture', width: 24, height: 24, patternUnits: 'userSpaceOnUse' },
-          pick(textures, number)(colours),
-        ) +
-        tag(
-          'mask',
-          { id: 'shape' },
-          tag('rect', { width: '100%', height: '100%', fill: '#fff' }) +
-            (corner.cut ? inCorners(path(corner.cut, { fill: '#000' })) : ''),
-        ),
-    ) +
+    pick(grounds, number)(colours) +
+      radial('shine', stop(0, glow, 0.6) + stop(1, line, 0)) +
+      tag(
+        'pattern',
+        { id: 'texture', width: 24, height: 24, patternUnits: 'userSpaceOnUse' },
+        pick(textures, number)(colours),
+      ) +
+      tag(
+        'mask',
+        { id: 'shape' },
+        tag('rect', { width: '100%', height: '100%', fill: '#fff' }) +
+          (corner.cut ? inCorners(path(corner.cut, { fill: '#000' })) : ''),
+      ) +
       tag(
         'g',
         { mask: 'url(#shape)' },
@@ -216,19 +185,7 @@ export function drawPlate(_: string, number: number): string {
   ]
   const radius = pick([0, 6, 14], number)
   return stretching(
-    tag(
-      'defs',
-      {},
-      linear(
-        'fill',
-        [
-          [0, line, 0.85],
-          [0.55, panel, 0.9],
-          [1, deep, 0.9],
-        ],
-        { x2: 1, y2: 0.8 },
-      ),
-    ) +
+    linear('fill', stop(0, line, 0.85) + stop(0.55, panel, 0.9) + stop(1, deep, 0.9), { x2: 1, y2: 0.8 }) +
       tag('rect', { width: '100%', height: '100%', rx: radius, fill: 'url(#fill)' }) +
       pick(looks, number) +
       tag('rect', { x: 0, y: '22%', width: 4, height: '56%', rx: 2, fill: number % 2 ? accent : glow }),

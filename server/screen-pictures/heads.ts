@@ -1,4 +1,4 @@
-import { at, coloursOf, linear, path, pick, stretching, tag, times, type Colours } from './drawing'
+import { at, coloursOf, linear, path, pick, stop, stretching, tag, times, type Colours } from './drawing'
 
 /** Bands behind titles. They grow in width; what they are decorated with keeps its shape. */
 type Band = (colours: Colours, variant: number) => string
@@ -101,48 +101,17 @@ export function drawHead(_: string, number: number): string {
   const across = { x2: 1, y2: 0 }
   const grain = grains[Math.floor(round / 7)]
   return stretching(
-    tag(
-      'defs',
-      {},
-      linear(
-        'right',
-        [
-          [0, colour, 0.75],
-          [0.5, panel, 0.5],
-          [1, panel, 0],
-        ],
-        across,
-      ) +
-        linear(
-          'middle',
-          [
-            [0, colour, 0],
-            [0.5, colour, 0.55],
-            [1, colour, 0],
-          ],
-          across,
-        ) +
-        linear(
-          'shine',
-          [
-            [0, glow, 0],
-            [0.5, glow],
-            [1, glow, 0],
-          ],
-          across,
-        ) +
-        linear('down', [
-          [0, colour, 0.15],
-          [1, colour, 0.65],
-        ]) +
-        (grain
-          ? tag(
-              'pattern',
-              { id: 'grain', width: 8, height: 8, patternUnits: 'userSpaceOnUse' },
-              path(grain, { fill: glow, stroke: grain.includes('H') ? glow : undefined, opacity: 0.22 }),
-            )
-          : ''),
-    ) +
+    linear('right', stop(0, colour, 0.75) + stop(0.5, panel, 0.5) + stop(1, panel, 0), across) +
+      linear('middle', stop(0, colour, 0) + stop(0.5, colour, 0.55) + stop(1, colour, 0), across) +
+      linear('shine', stop(0, glow, 0) + stop(0.5, glow) + stop(1, glow, 0), across) +
+      linear('down', stop(0, colour, 0.15) + stop(1, colour, 0.65)) +
+      (grain
+        ? tag(
+            'pattern',
+            { id: 'grain', width: 8, height: 8, patternUnits: 'userSpaceOnUse' },
+            path(grain, { fill: glow, stroke: grain.includes('H') ? glow : undefined, opacity: 0.22 }),
+          )
+        : '') +
       (grain ? tag('rect', { width: '100%', height: '100%', fill: 'url(#grain)' }) : '') +
       pick(bands, number - 1)(colours, round),
   )

@@ -1,4 +1,4 @@
-import { coloursOf, linear, path, pick, radial, sized, tag, type Colours } from './drawing'
+import { coloursOf, linear, path, pick, radial, sized, stop, tag, type Colours } from './drawing'
 
 /** Signs of 24 by 24, drawn as lines. */
 const signs: readonly string[] = [
@@ -70,18 +70,8 @@ export function drawIcon(_: string, number: number): string {
     64,
     64,
     'meet',
-    tag(
-      'defs',
-      {},
-      linear('fill', [
-        [0, line, 0.75],
-        [1, panel, 0.85],
-      ]) +
-        radial('shine', [
-          [0, line, 0.8],
-          [1, panel, 0],
-        ]),
-    ) +
+    linear('fill', stop(0, line, 0.75) + stop(1, panel, 0.85)) +
+      radial('shine', stop(0, line, 0.8) + stop(1, panel, 0)) +
       tag(
         'g',
         { transform: 'translate(32 32)' },

@@ -4,6 +4,7 @@ import {
   path,
   pick,
   radial,
+  stop,
   randomOf,
   sized,
   tag,
@@ -194,18 +195,8 @@ export function drawOrnament(name: string, number: number): string {
     200,
     200,
     'meet',
-    tag(
-      'defs',
-      {},
-      radial('glow', [
-        [0, colours.line, 0.5],
-        [0.6, colours.panel, 0.4],
-        [1, colours.panel, 0],
-      ]) +
-        linear('rise', [
-          [0, colours.line, 0],
-          [1, colours.glow, 0.4],
-        ]),
-    ) + tag('g', { transform: 'translate(100 100)' }, drawing),
+    radial('glow', stop(0, colours.line, 0.5) + stop(0.6, colours.panel, 0.4) + stop(1, colours.panel, 0)) +
+      linear('rise', stop(0, colours.line, 0) + stop(1, colours.glow, 0.4)) +
+      tag('g', { transform: 'translate(100 100)' }, drawing),
   )
 }
