@@ -3,39 +3,39 @@
  * become. Plain data that many share, so whoever makes a control of it takes a copy.
  */
 
-/** What inputs have in common. */
-const input = {
+/** What all that is entered has in common. */
+const entry = {
   labelcolor: '',
   labelfontsize: '14',
-  width: '100%',
   defaultValue: '',
   required: false,
-  placeholder: '',
   disabled: false,
+  locked: false,
+}
+
+/** What inputs have in common. */
+const input = {
+  ...entry,
+  width: '100%',
+  placeholder: '',
   breadonly: false,
   datafield: '',
   autosize: false,
-  locked: false,
   showpwd: false,
   rows: 1,
 }
 
 /** What controls with choices have in common. */
 const choice = {
-  labelcolor: '',
-  labelfontsize: '14',
+  ...entry,
   inline: true,
-  defaultValue: '',
   showLabel: false,
-  locked: false,
   options: choicesUpTo(1),
-  required: false,
   width: '',
   remote: false,
   remoteOptions: [],
   props: { value: 'value', label: 'label' },
   remoteFunc: '',
-  disabled: false,
 }
 
 function choicesUpTo(count: number): { value: string; label: string }[] {
@@ -82,8 +82,7 @@ export const controlOptions = {
     dataType: 'string',
   },
   refer: {
-    labelcolor: '',
-    labelfontsize: '14',
+    ...without(input, 'datafield', 'showpwd', 'rows'),
     refertype: '',
     retfield: '',
     opentype: 'dialog',
@@ -92,14 +91,6 @@ export const controlOptions = {
     dialogheight: '500px',
     referfield: '',
     referformid: '',
-    width: '100%',
-    defaultValue: '',
-    required: false,
-    placeholder: '',
-    disabled: false,
-    breadonly: false,
-    autosize: false,
-    locked: false,
   },
   radiogroup: { ...choice, inline: false, options: choicesUpTo(3) },
   checkbox: { ...choice, defaultValue: '0', trueval: '1', falseval: '0' },
@@ -117,41 +108,9 @@ export const controlOptions = {
     bremote: false,
     datasource: '',
   },
-  switch: {
-    trueval: '1',
-    falseval: '0',
-    labelcolor: '',
-    labelfontsize: '14',
-    defaultValue: '0',
-    locked: false,
-    required: false,
-    disabled: false,
-  },
-  rate: {
-    labelcolor: '',
-    labelfontsize: '14',
-    defaultValue: null,
-    max: 5,
-    datafield: '',
-    locked: false,
-    disabled: false,
-    allowHalf: false,
-    required: false,
-  },
-  slider: {
-    labelcolor: '',
-    labelfontsize: '14',
-    defaultValue: 0,
-    disabled: false,
-    locked: false,
-    required: false,
-    min: 0,
-    max: 100,
-    step: 1,
-    showInput: false,
-    range: false,
-    width: '',
-  },
+  switch: { ...entry, trueval: '1', falseval: '0', defaultValue: '0' },
+  rate: { ...entry, defaultValue: null, max: 5, datafield: '', allowHalf: false },
+  slider: { ...entry, defaultValue: 0, min: 0, max: 100, step: 1, showInput: false, range: false, width: '' },
   upload: {
     disabled: false,
     multiple: true,
