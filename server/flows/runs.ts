@@ -25,7 +25,7 @@ import { sendNotifications, tellSubmitter } from './notifications'
 import { checkUnasked, type Outside } from './outside'
 import { mostTasks, tooManyTasks } from './route'
 import { finish, type FlowInstance, type Outcome } from './steps'
-import { isWaiting, readTask, storedTask, type StoredTask, type Task } from './task'
+import { isWaiting, newTask, readTask, storedTask, type StoredTask, type Task } from './task'
 import { renewContents, worldOf } from './world'
 
 export interface Run {
@@ -397,31 +397,11 @@ function readInstance(db: Db, run: Run, world: Omit<Actor, 'person'>) {
   return { instance, before: new Map(stored.map((task) => [task.id, task])) }
 }
 
-const columns = [
-  'grade',
-  'node',
-  'kind',
-  'person',
-  'panel',
-  'need',
-  'in_turn',
-  'origin',
-  'note',
-  'instead',
-  'asker',
-  'ready',
-  'held',
-  'passed',
-  'state',
-  'memo',
-  'signature',
-  'content',
-  'arrived',
-  'done',
-  'urged',
-  'urge_memo',
-  'post',
-] as const satisfies (keyof StoredTask)[]
+/** All that is stored of a task beside its key. */
+const columns = Object.keys(storedTask(newTask({ grade: 0, node: '', kind: 'auto', person: '' }))) as Exclude<
+  keyof StoredTask,
+  'id'
+>[]
 
 /** Writes into the record how far it is. */
 export function noteState(db: Db, run: Run, result: Result, tasks: Task[]): void {
