@@ -15,7 +15,6 @@ import { notesOf, type MailboxNotes } from './mailbox-notes'
 import { portionsOf } from './portions'
 import { isFull, keptForWriting, quotaText, roomForFetching, type Room } from './quota'
 import { serverAt } from './servers'
-import { sortInPieces } from './sorting'
 
 /** Ports of an older way to fetch mails, which this server doesn't know. */
 const popPorts = [110, 995]
@@ -103,7 +102,7 @@ async function newMails(mailbox: Mailbox, notes: MailboxNotes, { db }: CallConte
     const mails = await mailbox.look(uids)
     found.push(...db.transaction(() => mails.filter((mail) => !notes.recognises(mail))))
   }
-  return sortInPieces(found, (a, b) => b.received.getTime() - a.received.getTime() || b.uid - a.uid)
+  return found.sort((a, b) => b.received.getTime() - a.received.getTime() || b.uid - a.uid)
 }
 
 /** What has been read in another program since it came. */
