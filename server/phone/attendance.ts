@@ -31,22 +31,7 @@ interface Shift {
 
 const free = '02'
 
-interface CheckIn {
-  fileKey: string
-  /** As the phone wrote it; empty where it leaves that to the server. */
-  time: string
-  group: Group
-  shift: Shift | undefined
-  clockType: string
-  latitude: number
-  longitude: number
-  distance: number
-  address: string
-  city: string
-  province: string
-  remark: string
-  result: string
-}
+type CheckIn = ReturnType<typeof readCheckIn>
 
 interface StoredCheckIn {
   person: string
@@ -97,31 +82,14 @@ export const attendanceOperations = [
     const stored = findStored(db, user, sent)
     if (stored) return bringUpToDate(db, stored, sent, now)
     const created = timeOfCheckIn(sent, now)
+    const { file_key, address, remark, result } = sent.row
     const hasPhoto = db.has(
       'select 1 from files where model = ? and record_key = ? and maker = ?',
-      attendanceModel,
-      sent.fileKey,
-      user.code,
+      ...[attendanceModel, file_key, user.code],
     )
     if (sent.group.photo && !hasPhoto) refuse('请进行定位拍照')
-    countWritten(user.code, now, Buffer.byteLength(sent.fileKey + sent.address + sent.remark + sent.result))
-    insertRow(db, 'check_ins', {
-      file_key: sent.fileKey,
-      person: user.code,
-      grp: sent.group.code,
-      shift: sent.shift?.id ?? null,
-      clock_type: sent.clockType,
-      created,
-      received: timeOf(now),
-      latitude: sent.latitude,
-      longitude: sent.longitude,
-      distance: sent.distance,
-      address: sent.address,
-      city: sent.city,
-      province: sent.province,
-      remark: sent.remark,
-      result: sent.result,
-    })
+    countWritten(user.code, now, Buffer.byteLength(file_key + address + remark + result))
+    insertRow(db, 'check_ins', { ...sent.row, person: user.code, created, received: timeOf(now) })
   }),
 
   operation(
@@ -160,16 +128,17 @@ function groupsOf(db: Db, { code }: User): Group[] {
 const shiftsOf = (db: Db, { code }: Group): Shift[] =>
   db.all<Shift>('select * from attendance_shifts where grp = ? and closed = 0 order by begins', code)
 
-function findStored(db: Db, user: User, { fileKey }: CheckIn): StoredCheckIn | undefined {
-  const stored = db.one<StoredCheckIn>('select * from check_ins where file_key = ?', fileKey)
+function findStored(db: Db, user: User, { row }: CheckIn): StoredCheckIn | undefined {
+  const stored = db.one<StoredCheckIn>('select * from check_ins where file_key = ?', row.file_key)
   return stored && stored.person !== user.code ? refuse('打卡标识已被使用') : stored
 }
 
 /** The phone asks again when the answer was lost, and its user may have changed the remark meanwhile. */
-function bringUpToDate(db: Db, stored: StoredCheckIn, { fileKey, remark }: CheckIn, now: Date): void {
+function bringUpToDate(db: Db, stored: StoredCheckIn, { row }: CheckIn, now: Date): void {
+  const { file_key, remark } = row
   if (remark === stored.remark) return
   if (!isOpenFor(stored.received, now)) refuse('打卡已保存，说明不能再修改')
-  db.run('update check_ins set remark = ? where file_key = ?', remark, fileKey)
+  db.run('update check_ins set remark = ? where file_key = ?', remark, file_key)
 }
 
 const minute = 60_000
@@ -186,7 +155,7 @@ function timeOfCheckIn({ time }: CheckIn, now: Date): string {
 }
 
 /** Refuses what is no check-in of this person in one of their groups. */
-function readCheckIn(db: Db, user: User, data: Record<string, unknown>): CheckIn {
+function readCheckIn(db: Db, user: User, data: Record<string, unknown>) {
   const sent = (name: string, field = text) => field(textOf(data[name]), name)
   const number = (name: string, largest: number) => {
     const value = Number(sent(name) || 0)
@@ -204,18 +173,22 @@ function readCheckIn(db: Db, user: User, data: Record<string, unknown>): CheckIn
   const clockType = sent('clocktype')
   if (!['on', 'off', ...(shift ? [] : [''])].includes(clockType)) refuse('参数 clocktype 无效')
   return {
-    fileKey: sent('fileguid', required),
+    /** As the phone wrote it; empty where it leaves that to the server. */
     time: sent('ddate'),
     group,
-    shift,
-    clockType,
-    latitude: number('ilatitude', 90),
-    longitude: number('ilongitude', 180),
-    distance: number('idistance', 50_000_000),
-    address: sent('caddr'),
-    city: sent('ccity'),
-    province: sent('cprovince'),
-    remark: sent('cmsg', remark),
-    result: sent('cresult'),
+    row: {
+      file_key: sent('fileguid', required),
+      grp: group.code,
+      shift: shift?.id ?? null,
+      clock_type: clockType,
+      latitude: number('ilatitude', 90),
+      longitude: number('ilongitude', 180),
+      distance: number('idistance', 50_000_000),
+      address: sent('caddr'),
+      city: sent('ccity'),
+      province: sent('cprovince'),
+      remark: sent('cmsg', remark),
+      result: sent('cresult'),
+    },
   }
 }
