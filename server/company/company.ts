@@ -4,8 +4,10 @@ import type { PublicFunction, Tile } from '../../common/wire/frame'
 import { openDatabase, type Db, type SqlValue } from '../core/database'
 import { refuseUnknown, type CallContext } from '../core/operation'
 import type { Access } from './access'
+import type { Checked } from './checks'
 import type { CompanyFolder } from './folder'
 import { sectionsOf, tableOf, viewsOf, type DataModel } from './model'
+import type * as files from './shapes'
 import type { Sources } from './source'
 import { orderTriggers, renewOrder } from './stored-order'
 import { sortingIndexes, tableSql } from './tables'
@@ -61,7 +63,7 @@ interface CompanyCode {
 
 /** Who works there. Codes name departments and people to each other. */
 export interface Staff {
-  companies: { code: string; name: string; head?: string }[]
+  companies: Checked<typeof files.companiesFile>
   departments: Department[]
   /** Names of positions, by the codes that people have. */
   positions: Record<string, string>
@@ -70,46 +72,11 @@ export interface Staff {
 }
 
 /** Where and when people check in for work by phone. */
-export interface AttendanceGroup {
-  code: string
-  name: string
-  /** "01": at a place and by shifts; "02": anywhere, at any time. */
-  kind: '01' | '02'
-  latitude: number
-  longitude: number
-  /** In metres, within which people count as being there. */
-  distance?: number
-  photo?: boolean
-  /** Whose people belong to it; everybody without it. */
-  company?: string
-  shifts?: [begins: string, ends: string][]
-}
+export type AttendanceGroup = Checked<typeof files.attendanceFile>[number]
 
-export interface Department {
-  code: string
-  name: string
-  parent?: string
-  /** The first company without it. */
-  company?: string
-  head?: string
-  leader?: string
-}
+export type Department = Checked<typeof files.departmentsFile>[number]
 
-export interface Person {
-  code: string
-  name: string
-  /** The first department without it. */
-  department?: string
-  /** A code of `positions`, or the position itself. */
-  position?: string
-  rights?: string
-  kind?: 'inner' | 'outer'
-  mobile?: string
-  email?: string
-  otherCompanies?: string[]
-  confirmsBySms?: boolean
-  mustChangePassword?: boolean
-}
+export type Person = Checked<typeof files.peopleFile>[number]
 
 export interface MenuEntry {
   code: string
@@ -129,11 +96,7 @@ export interface MobileEntry extends Tile {
   children?: MobileEntry[]
 }
 
-export interface Language {
-  lang: string
-  name: string
-  texts: Record<string, string>
-}
+export type Language = Checked<typeof files.translationsFile>[number]
 
 /** A record to begin with: a value for each field, the rows of each body, and its own key where others name it. */
 export type StartRow = { [name: string]: SqlValue | StartRow[] }
@@ -156,10 +119,7 @@ export interface DocumentTemplate {
 }
 
 /** A database that data-processing processes and the queries of data sets read. None of them holds anything of the platform's own. */
-export interface Connection {
-  code: string
-  name: string
-}
+export type Connection = Checked<typeof files.connectionsFile>[number]
 
 /** What stands for the answers of services that exist elsewhere only. */
 export interface Samples {

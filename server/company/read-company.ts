@@ -1,16 +1,13 @@
 import type { Tag } from '../../common/wire/form'
 import type { PublicFunction } from '../../common/wire/frame'
 import type {
-  AttendanceGroup,
   CompanyFiles,
   Connection,
-  Department,
   DocumentTemplate,
   ImageMenu,
   Language,
   MenuEntry,
   MobileEntry,
-  Person,
   Samples,
   Staff,
 } from './company'
@@ -110,17 +107,15 @@ export function readCompany(path: string): CompanyFiles {
   }
 }
 
-const attendance = 'company/attendance.json'
-
 function readStaff(folder: CompanyFolder): Staff {
+  const read = <Content>(name: string, check: Check<Content>) =>
+    folder.read<Content>(`company/${name}.json`, check)
   const staff = {
-    companies: folder.read<Staff['companies']>('company/companies.json', shapes.companiesFile),
-    departments: folder.read<Department[]>('company/departments.json', shapes.departmentsFile),
-    positions: folder.read<Staff['positions']>('company/positions.json', shapes.positionsFile),
-    people: folder.read<Person[]>('company/people.json', shapes.peopleFile),
-    attendance: folder.find(attendance)
-      ? folder.read<AttendanceGroup[]>(attendance, shapes.attendanceFile)
-      : [],
+    companies: read('companies', shapes.companiesFile),
+    departments: read('departments', shapes.departmentsFile),
+    positions: read('positions', shapes.positionsFile),
+    people: read('people', shapes.peopleFile),
+    attendance: folder.find('company/attendance.json') ? read('attendance', shapes.attendanceFile) : [],
   }
   checkStaff(folder, staff)
   return staff

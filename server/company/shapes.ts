@@ -21,7 +21,7 @@ import type { DataModel, ModelField } from './model'
 const rightNames = ['user', 'designer', 'admin']
 
 /** Joined by ",". */
-const rights: Check = (value, place) => {
+const rights: Check<string> = (value, place) => {
   text(value, place)
   for (const right of String(value).split(',')) oneOf(...rightNames)(right, place)
 }
@@ -95,7 +95,7 @@ const tiles: Check = (value, place) =>
 export const mobileMenuFile = listOf(record({ id: filled, text: filled, children: tiles }, { rights }))
 
 /** The code names a file of the data folder. "company" stands for the company's own records. */
-const connectionCode = simple(
+const connectionCode = simple<string>(
   'the name of a file without ".db", and not "company"',
   (value) => typeof value === 'string' && /^[^/\\]+$/.test(value) && value !== 'company',
 )
@@ -112,7 +112,9 @@ export const peopleFile = listOf(
   record(
     { code: filled, name: filled },
     {
+      /** The first one without it, and so for the company of a department. */
       department: text,
+      /** A code of `positions`, or the position itself. */
       position: text,
       rights,
       kind: oneOf('inner', 'outer'),
@@ -125,12 +127,12 @@ export const peopleFile = listOf(
   ),
 )
 
-const clockTime = simple(
+const clockTime = simple<string>(
   'a time such as "08:30"',
   (value) => typeof value === 'string' && /^([01]\d|2[0-3]):[0-5]\d$/.test(value),
 )
 
-const shift: Check = (value, place) => {
+const shift: Check<[begins: string, ends: string]> = (value, place) => {
   listOf(clockTime)(value, place)
   if ((value as unknown[]).length !== 2)
     throw new Error(`${place ?? 'a shift'} must be two times: when it begins, and when it ends`)
@@ -138,8 +140,16 @@ const shift: Check = (value, place) => {
 
 export const attendanceFile = listOf(
   record(
+    // "01": at a place and by shifts; "02": anywhere, at any time.
     { code: filled, name: filled, kind: oneOf('01', '02'), latitude: number, longitude: number },
-    { distance: whole, photo: yesOrNo, company: text, shifts: listOf(shift) },
+    {
+      /** In metres, within which people count as being there. */
+      distance: whole,
+      photo: yesOrNo,
+      /** Whose people belong to it; everybody without it. */
+      company: text,
+      shifts: listOf(shift),
+    },
   ),
 )
 
