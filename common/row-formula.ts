@@ -1,3 +1,6 @@
+import type { AnyNode } from 'acorn'
+import { parseScript } from './script-nodes'
+
 /** Gives the value of a field by its name. */
 type ValueOf = (field: string) => unknown
 
@@ -11,7 +14,7 @@ export type RowFormula = (valueOf: ValueOf) => unknown
  */
 export function readFormula(formula: string): RowFormula | undefined {
   try {
-    const evaluate = parse(tokensOf(formula))
+    const evaluate = parse(withFields(formula))
     return (valueOf) => {
       try {
         return evaluate(valueOf)
@@ -21,60 +24,48 @@ export function readFormula(formula: string): RowFormula | undefined {
       }
     }
   } catch (error) {
-    if (error instanceof SyntaxError) return undefined
+    // Brackets may be nested too deeply.
+    if (error instanceof SyntaxError || error instanceof RangeError) return undefined
     throw error
   }
 }
 
 class NoNumber extends Error {}
 
-const token =
-  /\s*(?:(?<number>\d+(?:\.\d*)?|\.\d+)|(?<quote>['"]?)\{(?<field>[^{}\s;]+)\}\k<quote>|(?<text>'[^'\\\n]*'|"[^"\\\n]*")|(?<name>[\w$.]+)|(?<sign>[=!]==?|[<>]=?|&&|\|\||\?\?|[-+*/%!?:(),]))\s*/y
+/** A field, which may stand in quotes, or another text. */
+const fieldOrText = /(['"]?)\{([^{}\s;]+)\}\1|'[^'\\\n]*'|"[^"\\\n]*"/g
 
-/** Each nested bracket takes its share of the stack. */
-const mostTokens = 1000
+/** The formula as a script, in which fields are calls. */
+const withFields = (formula: string): string =>
+  formula.replace(fieldOrText, (text, quote: string, field?: string) =>
+    field === undefined ? text : `${quote ? '$text' : '$value'}(${JSON.stringify(field)})`,
+  )
 
-type Token = Partial<Record<'number' | 'quote' | 'field' | 'text' | 'name' | 'sign', string>>
+const fields = new Map<string, (value: unknown) => unknown>([
+  ['$text', (value) => String(value ?? '')],
+  ['$value', asOperand],
+])
 
-function tokensOf(formula: string): Token[] {
-  const found: Token[] = []
-  token.lastIndex = 0
-  for (let at = 0; at < formula.length; at = token.lastIndex) {
-    const groups = token.exec(formula)?.groups
-    if (!groups || found.push(groups) > mostTokens) throw new SyntaxError(formula)
-  }
-  return found
-}
-
-type Evaluate = (valueOf: ValueOf) => unknown
-
-/** By how closely they bind. The values may be texts as well, with which they do the same as in a script. */
-const operators: Record<string, readonly [level: number, run: (left: number, right: number) => unknown]> = {
+/** The values may be texts as well, with which these do the same as in a script. */
+const operators: Partial<Record<string, (left: number, right: number) => unknown>> = {
   // eslint-disable-next-line eqeqeq -- It is the designer's comparison.
-  '==': [3, (left, right) => left == right],
+  '==': (left, right) => left == right,
   // eslint-disable-next-line eqeqeq
-  '!=': [3, (left, right) => left != right],
-  '===': [3, (left, right) => left === right],
-  '!==': [3, (left, right) => left !== right],
-  '<': [4, (left, right) => left < right],
-  '>': [4, (left, right) => left > right],
-  '<=': [4, (left, right) => left <= right],
-  '>=': [4, (left, right) => left >= right],
-  '+': [5, (left, right) => left + right],
-  '-': [5, (left, right) => left - right],
-  '*': [6, (left, right) => left * right],
-  '/': [6, (left, right) => left / right],
-  '%': [6, (left, right) => left % right],
+  '!=': (left, right) => left != right,
+  '===': (left, right) => left === right,
+  '!==': (left, right) => left !== right,
+  '<': (left, right) => left < right,
+  '>': (left, right) => left > right,
+  '<=': (left, right) => left <= right,
+  '>=': (left, right) => left >= right,
+  '+': (left, right) => left + right,
+  '-': (left, right) => left - right,
+  '*': (left, right) => left * right,
+  '/': (left, right) => left / right,
+  '%': (left, right) => left % right,
 }
 
-/** These look at their second value only when the first one leaves it open. */
-const shortcuts: Record<string, readonly [level: number, isOpen: (left: unknown) => boolean]> = {
-  '||': [1, (left) => !left],
-  '??': [1, (left) => left === undefined || left === null],
-  '&&': [2, Boolean],
-}
-
-const signs: Record<string, (value: number) => unknown> = {
+const signs: Partial<Record<string, (value: number) => unknown>> = {
   '-': (value) => -value,
   '+': (value) => +value,
   '!': (value) => !value,
@@ -87,77 +78,54 @@ const functions = new Map<string, (...values: number[]) => number>([
   ),
 ])
 
-const constants = new Map<string, unknown>([
-  ['true', true],
-  ['false', false],
-  ['null', null],
-])
+/** Each takes its share of the stack. */
+const mostParts = 1000
 
-function parse(tokens: readonly Token[]): Evaluate {
-  let at = 0
+function parse(script: string): RowFormula {
+  let parts = 0
 
-  function fail(): never {
+  function read(node: AnyNode | undefined): RowFormula {
+    if (++parts > mostParts) throw new SyntaxError('This is too long')
+    switch (node?.type) {
+      case 'ExpressionStatement':
+        return read(node.expression)
+      case 'Literal':
+        if (!node.regex && !node.bigint) return () => node.value
+        break
+      case 'ConditionalExpression': {
+        const [test, yes, no] = [read(node.test), read(node.consequent), read(node.alternate)]
+        return (row) => (test(row) ? yes(row) : no(row))
+      }
+      case 'LogicalExpression': {
+        const [left, right] = [read(node.left), read(node.right)]
+        if (node.operator === '&&') return (row) => left(row) && right(row)
+        return node.operator === '||' ? (row) => left(row) || right(row) : (row) => left(row) ?? right(row)
+      }
+      case 'BinaryExpression': {
+        const run = operators[node.operator]
+        const [left, right] = [read(node.left), read(node.right)]
+        if (run) return (row) => run(left(row) as number, right(row) as number)
+        break
+      }
+      case 'UnaryExpression': {
+        const run = signs[node.operator]
+        const value = read(node.argument)
+        if (run) return (row) => run(value(row) as number)
+        break
+      }
+      case 'CallExpression': {
+        const name = script.slice(node.callee.start, node.callee.end)
+        const [run, valueIn] = [functions.get(name), fields.get(name)]
+        const values = node.arguments.map(read)
+        if (run) return (row) => run(...values.map((value) => value(row) as number))
+        if (valueIn) return (row) => valueIn(row(String(values[0]?.(row))))
+      }
+    }
     throw new SyntaxError('This is no arithmetic')
   }
 
-  const takes = (sign: string) => tokens[at]?.sign === sign && Boolean(++at)
-
-  function whole(): Evaluate {
-    const test = joined(1)
-    if (!takes('?')) return test
-    const yes = whole()
-    if (!takes(':')) fail()
-    const no = whole()
-    return (row) => (test(row) ? yes(row) : no(row))
-  }
-
-  function joined(least: number): Evaluate {
-    let left = single()
-    for (;;) {
-      const sign = tokens[at]?.sign ?? ''
-      const [level, run] = operators[sign] ?? []
-      const [shortLevel, isOpen] = shortcuts[sign] ?? []
-      const binds = level ?? shortLevel ?? 0
-      if (binds < least) return left
-      at++
-      const [first, second] = [left, joined(binds + 1)]
-      left = run
-        ? (row) => run(first(row) as number, second(row) as number)
-        : (row) => {
-            const value = first(row)
-            return isOpen?.(value) ? second(row) : value
-          }
-    }
-  }
-
-  function single(): Evaluate {
-    const { number, quote, field, text, name = '', sign = '' } = tokens[at++] ?? fail()
-    if (number !== undefined) return () => Number(number)
-    if (field !== undefined) return quote ? (row) => String(row(field) ?? '') : (row) => asOperand(row(field))
-    if (text !== undefined) return () => text.slice(1, -1)
-    const prefix = signs[sign]
-    if (prefix) {
-      const value = single()
-      return (row) => prefix(value(row) as number)
-    }
-    if (sign === '(') {
-      const inner = whole()
-      return takes(')') ? inner : fail()
-    }
-    if (constants.has(name)) return () => constants.get(name)
-    const run = functions.get(name)
-    return run && takes('(') ? called(run) : fail()
-  }
-
-  function called(run: (...values: number[]) => number): Evaluate {
-    const values: Evaluate[] = []
-    do values.push(whole())
-    while (takes(','))
-    return takes(')') ? (row) => run(...values.map((value) => value(row) as number)) : fail()
-  }
-
-  const evaluate = whole()
-  return at === tokens.length ? evaluate : fail()
+  const [formula, ...others] = parseScript(script).body
+  return read(others.length ? undefined : formula)
 }
 
 /** A text stands for its number, and nothing else for one. */
