@@ -67,56 +67,33 @@ export function endsOf(links: Links): Map<string, string[]> {
   return ends
 }
 
-interface Visit {
-  id: string
-  place: number
-  /** The first place to which a way leads back from here. */
-  back: number
-  waysOn: Iterator<string>
-}
-
 /** The nodes from which a way leads back to themselves. A cycle further up doesn't count. */
 export function nodesOnCycles({ linkList }: { linkList: Links }): Set<string> {
   const ends = endsOf(linkList)
+  const starts = endsOf(linkList.map(({ startId, endId }) => ({ startId: endId, endId: startId })))
+  const begun = new Set<string>()
+  /** Each node stands behind those to which it leads, but for the ones that lead back to it. */
+  const ended = new Set<string>()
+  // Not by recursion: a way may have thousands of nodes.
+  const way = [...ends.keys()]
+  for (let id = way.at(-1); id !== undefined; id = way.at(-1)) {
+    if (begun.has(id)) {
+      ended.add(id)
+      way.pop()
+    } else {
+      begun.add(id)
+      way.push(...(ends.get(id) ?? []).filter((next) => !begun.has(next)))
+    }
+  }
+
   const onCycles = new Set(linkList.flatMap(({ startId, endId }) => (startId === endId ? [startId] : [])))
-  const visits = new Map<string, Visit>()
-  /** Visited nodes that may still turn out to lie on a cycle with those before them. */
-  const open: string[] = []
-  const isOpen = new Set<string>()
-
-  function visit(id: string): Visit {
-    const place = visits.size
-    const started = { id, place, back: place, waysOn: (ends.get(id) ?? []).values() }
-    visits.set(id, started)
-    open.push(id)
-    isOpen.add(id)
-    return started
-  }
-
-  function close({ id }: Visit): void {
-    const group = open.splice(open.lastIndexOf(id))
-    for (const each of group) {
-      isOpen.delete(each)
-      if (group.length > 1) onCycles.add(each)
-    }
-  }
-
-  for (const first of ends.keys()) {
-    // Not by recursion: a way may have thousands of nodes.
-    const way = visits.has(first) ? [] : [visit(first)]
-    for (let last = way.at(-1); last; last = way.at(-1)) {
-      const { value: id, done } = last.waysOn.next()
-      const known = done ? undefined : visits.get(id)
-      if (known) {
-        if (isOpen.has(known.id)) last.back = Math.min(last.back, known.place)
-      } else if (!done) way.push(visit(id))
-      else {
-        way.pop()
-        const before = way.at(-1)
-        if (before) before.back = Math.min(before.back, last.back)
-        if (last.back === last.place) close(last)
-      }
-    }
+  const left = new Set(ended)
+  for (const id of [...ended].reverse()) {
+    const group = new Set(left.delete(id) ? [id] : [])
+    // What is found on the way is visited too.
+    for (const each of group)
+      for (const before of starts.get(each) ?? []) if (left.delete(before)) group.add(before)
+    if (group.size > 1) for (const each of group) onCycles.add(each)
   }
   return onCycles
 }
