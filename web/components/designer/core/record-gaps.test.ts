@@ -30,8 +30,8 @@ const isStuck = (title: string) => `${title} 必填，却不能填写，也没�
 test.each<[string, ControlDescriptor[], string?, FormSettings?]>([
   ['a form', [add, save, lines, input('who', '借用人'), input('what', '用途')]],
   ['a form without the lines that its model demands', [add, save], noLines],
-  ['one that only shows records', [add]],
-  ['one that has lost its button', [add, button('g', 'giveup')], '窗体没有“保存”按钮，单据无法保存'],
+  ['one that only shows records', [{ ...add, clickevent: 'this.form.showDialog(order)' }]],
+  ['one that has lost its button', [add], '窗体没有“保存”按钮，单据无法保存'],
   ['one that saves by a script', [{ ...button('g', 'giveup'), clickevent: 'this.form.saveVoucher()' }]],
   ['lines that a script brings', [save], '', { aftervoucherinit: 'this.data.tools = [{}]' }],
   ['lines of a part', [save, { type: 'portalpart' }]],
@@ -73,6 +73,16 @@ test.each<[string, ControlDescriptor[], string?, FormSettings?]>([
   designer.controls = { form, list }
   designer.setDataList([loans])
   expect(recordGaps(designer).join()).toBe(expected)
+})
+
+test('buttons for records on a page that has none', () => {
+  const designer = createDesigner(formDesigner, 'f')
+  designer.controls.list = [save, { ...add, text: '开单', clickevent: 'await this.form.addVoucher()' }]
+  expect(recordGaps(designer)).toEqual([])
+  designer.setDataList([])
+  expect(recordGaps(designer).join()).toContain('点击 save、开单 只会提示错误')
+  designer.controls.list = [{ ...add, clickevent: "this.form.getDialogForm('order').addVoucher()" }]
+  expect(recordGaps(designer)).toEqual([])
 })
 
 test('a state without "save"', () => {

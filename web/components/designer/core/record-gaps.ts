@@ -11,6 +11,7 @@ import { holdsData } from '@common/fields/column-kinds'
 import { fieldOf } from '@common/fields/field'
 import type { DataModelTable } from '@common/wire/data-model'
 import { shows } from '@/components/host/bodies'
+import { textOf } from '@/lib/format/text'
 import { getLang, listed } from '@/lib/translation'
 import type { ButtonStates, StateRow } from './button-states'
 import type { DesignerMembers } from './designer'
@@ -21,17 +22,26 @@ import { textAbout } from './unstored-fields'
 /** What would keep people from saving their records, or has one entry of theirs replace another. */
 export function recordGaps({
   controls,
-  datasource = [],
+  datasource,
   btnstatus,
   buttons,
 }: Pick<DesignerMembers, 'controls' | 'datasource'> & Pick<ButtonStates, 'btnstatus' | 'buttons'>): string[] {
+  if (!datasource) return []
+  const entering = buttons.length ? [...controlsIn(controls.list)].filter(entersRecord) : []
   const tables = datasource.flatMap(({ modeltype, list }) => (modeltype === 'datamodel' ? list : []))
   const saving = buttons.filter(({ btnfun }) => btnfun === 'save')
-  if (!tables.length) return []
+  if (!tables.length) {
+    const text = '窗体没有数据模型，点击 {0} 只会提示错误：在列表中新增单据请使用代码模板“打开窗体并新增单据”'
+    return [
+      textAbout(
+        text,
+        entering.map(({ text, ...button }) => textOf(text) || titleOf(button)),
+      ),
+    ].filter(Boolean)
+  }
   if (!saving.length) {
-    const isEdited = buttons.some(({ btnfun }) => btnfun === 'giveup')
     const isSaved = /\bsave\w*\(/i.test(JSON.stringify(controls))
-    return isEdited && !isSaved ? [getLang('窗体没有“保存”按钮，单据无法保存')] : []
+    return entering.length && !isSaved ? [getLang('窗体没有“保存”按钮，单据无法保存')] : []
   }
   const closesSaving = (row: StateRow) =>
     ['add', 'edit'].includes(row.targetfun ?? '') && saving.every(({ name }) => row[name] === '1')
@@ -49,6 +59,15 @@ export function recordGaps({
         getLang('{0} 绑定同一字段，填写其中一个会覆盖其他').replace('{0}', () => listed(names)),
       ),
   ].filter(Boolean)
+}
+
+/** A button by which people begin, change or keep a record. With a script of its own it does what that says. */
+function entersRecord({ type, btnfun, clickevent }: ControlDescriptor): boolean {
+  const script = textOf(clickevent).trim()
+  const isMeant = ['add', 'edit', 'giveup', 'save'].includes(textOf(btnfun))
+  return (
+    type === 'button' && (script ? /\bform\.(?:(?:add|edit|save)Voucher|giveUp)\(/.test(script) : isMeant)
+  )
 }
 
 /** The bodies without which no record is accepted, and which nothing in the design seems to bring. Parts may. */
