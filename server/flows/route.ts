@@ -1,6 +1,6 @@
 import { isOn } from '../../common/design'
 import { faultIn } from '../../common/fault'
-import { say, type Words } from '../../common/sentence'
+import { say, type Sentence, type Words } from '../../common/sentence'
 import { refuse, Refused } from '../core/operation'
 import { followsRecord } from './approvers'
 import type { RecordCondition } from './conditions'
@@ -56,13 +56,23 @@ export interface Way {
   steps: Step[]
   /** Where it leads on depends on what somebody on it may still write into the record. */
   isOpen: boolean
+  /** Why it leads nowhere as yet. */
+  stop?: Undecided
 }
 
 /** Whom a node has asked, or was to ask, step by step, when the record last came to it. */
 export type Expected = (node: string) => string[][]
 
 /** What the record doesn't say yet may still be written on its way. */
-class Undecided extends Refused {}
+class Undecided extends Refused {
+  /** `asked` are the conditions of which it meets none, where that is the reason. */
+  constructor(
+    said: Sentence,
+    readonly asked: readonly RecordCondition[] = [],
+  ) {
+    super(said)
+  }
+}
 
 /** The way behind a node, as the record stands now, with the steps that lead to it. */
 export function wayAfter(
@@ -77,7 +87,7 @@ export function wayAfter(
     follow(flow, id, world, expected, steps)
     return { steps, isOpen: false }
   } catch (error) {
-    if (error instanceof Undecided && steps.some(mayWrite)) return { steps, isOpen: true }
+    if (error instanceof Undecided && steps.some(mayWrite)) return { steps, isOpen: true, stop: error }
     throw error
   }
 }
@@ -150,5 +160,6 @@ function nextNode(flow: Flow, id: string, { meets }: Asked): FlowNode {
   const from = nodeOf(flow, id)
   throw new Undecided(
     say`流程在“${from ? nodeName(from) : '开始'}”之后没有符合条件的分支，请联系流程设计人员`,
+    choices.map(({ meta }) => branchCondition(meta.data ?? {})),
   )
 }

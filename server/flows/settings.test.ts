@@ -308,6 +308,23 @@ it.each<[string | RegExp, Node]>([
   if (typeof expected === 'string') expect((await published(flow)).msg).toBe('')
 })
 
+it.each([
+  ['cmemo', false],
+  ['itotal', true],
+  // The form adds it up.
+  ['iamount', true],
+])(
+  'whoever publishes a flow reads that approvers who may write %s can lead it nowhere',
+  async (field, may) => {
+    const [FieldName, IsHead, ViewName] =
+      field === 'iamount' ? [field, '否', 'request_lines'] : [field, '是', '']
+    const editinfo = [{ FieldName, ViewName, IsHead, Editable: true }]
+    const { msg } = await published(flowOf({ editinfo }, { prop: 'condition', ifcond: 'itotal > 1000000' }))
+    if (may) expect(msg).not.toContain('不能审批完')
+    else expect(msg).toMatch(/这样的单据不能审批完：流程在“审批”之后没有符合条件的分支/)
+  },
+)
+
 it('whoever publishes a flow reads which values none of those is that a field offers', async () => {
   const saying = async (incond: string) => {
     const { msg, result } = await published(flowOf({ desc: '复核', incond }), 'order')
