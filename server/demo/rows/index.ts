@@ -20,5 +20,5 @@ export const demoRows: Company['rows'] = new Map([
   ['json_definition', definitions],
   ['order', madeBy('csales', orders)],
   ['product', products],
-  ['request', madeBy('cperson', requests)],
+  ['request', requests],
 ])
