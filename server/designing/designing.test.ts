@@ -226,6 +226,23 @@ it('tells designers which pages and records their links and scripts open without
   expect(await told(begin)).toBe('')
 })
 
+it('tells designers which lists go on showing old rows', async () => {
+  await addDataSet('callers', { ctype: 'datalist', cdscode: 'customers', clistcode: 'customer_list' })
+  await addDataSet('caller', { cdscode: 'customer', cvoucherno: 'customer' })
+  await save('caller', { list: [{ type: 'button', btnfun: 'save' }] })
+  const button = (name: string) => ({
+    ...{ type: 'button', clickevent: `showDialog({ id: 'a', name: '${name}', formpara: { key } })` },
+  })
+  const isDeaf = '列表不会显示刚保存的单据，请在“窗体格式加载后事件”中使用代码模板“列表随单据更新”'
+  const isMute = '窗体 caller 保存后不会通知列表，请在其“保存”按钮中使用代码模板“保存单据”'
+  expect((await save('callers', { list: [button('caller')] })).notice).toBe(`${isDeaf}；${isMute}`)
+  expect((await save('callers', { list: [button('order')] })).notice).toBe('')
+  const form = { aftervoucherinit: "this.followRecords('customers')" }
+  expect((await save('callers', { list: [button('caller')], form })).notice).toBe(isMute)
+  await save('caller', { list: [{ type: 'button', clickevent: 'this.form.tellLists()' }] })
+  expect((await save('callers', { list: [button('caller')], form })).notice).toBe('')
+})
+
 it('tells designers which filters of a page nothing asks for', async () => {
   const sql = "select ccity from vo_customer where ({town}='' or ccity = {town})"
   await addDataSet('towns', { ctype: 'userdef', cdscode: 'towns', csql: sql })

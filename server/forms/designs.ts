@@ -40,7 +40,7 @@ import { filterGaps, misnamedFilters } from './idle-filters'
 import { followGrids } from './kept-for-grids'
 import { limitGaps } from './limit-gaps'
 import { lostNames, namesInLists } from './lost-names'
-import { lostForms, lostImageMenus, mixedForms } from './opened-forms'
+import { lostForms, lostImageMenus, mixedForms, staleLists } from './opened-forms'
 import { namePart, partTitle } from './portal-parts'
 import { lostWith } from './suspending'
 
@@ -282,6 +282,7 @@ export const designOperations = [
       stops.push(...lostImageMenus(db, list), ...(await misnamedFilters({ db, user }, formid)))
       stops.push(
         ...lostForms(db, [list, form], formtype || 'form'),
+        ...staleLists(db, formid),
         ...filterGaps(db, formid),
         ...limitGaps({ db, user }, formid),
       )

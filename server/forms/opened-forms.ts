@@ -101,6 +101,32 @@ function partsIn(part: unknown): unknown[] {
 const nameOf = ({ text, title, label, name, type }: ControlDescriptor) =>
   String(text || title || label || name || type)
 
+const keepsUp = /\b(?:followRecords|refreshList|loadListData)\b/
+const tells = /\b(?:tellLists|BroadcastChannel)\b/
+
+/** Lists that go on showing old rows after somebody has saved a record in a form that their page opens. */
+export function staleLists(db: Db, page: string): Sentence[] {
+  const { lists } = companyOf(db)
+  const designText = (id: string) => db.value('select design from forms where id = ?', id) ?? ''
+  const { lists: shown = [], uses } = formsOf(db).get(page) ?? {}
+  const models = new Set(shown.map((name) => lists.get(name)?.model?.code))
+  const forms = [...(uses?.opened ?? [])].filter((id) =>
+    formsOf(db)
+      .get(id)
+      ?.models.some((model) => models.has(model)),
+  )
+  if (!forms.length) return []
+  return [
+    ...(keepsUp.test(designText(page))
+      ? []
+      : [say`列表不会显示刚保存的单据，请在“窗体格式加载后事件”中使用代码模板“列表随单据更新”`]),
+    ...sayOf(
+      forms.filter((id) => !tells.test(designText(id))),
+      (names) => say`窗体 ${names} 保存后不会通知列表，请在其“保存”按钮中使用代码模板“保存单据”`,
+    ),
+  ]
+}
+
 /** The same of pictures with areas to click: a page without them stays empty there. */
 export const lostImageMenus = (db: Db, list: unknown[]): Sentence[] =>
   [...walkStored(list)].flatMap(({ type, datasource }) =>
