@@ -14,8 +14,7 @@ import { holdsData } from '@common/fields/column-kinds'
 import { fieldOf } from '@common/fields/field'
 import { fieldPath } from '@common/following-fields'
 import type { DataModelTable } from '@common/wire/data-model'
-import { pairsOf } from '../panel/refer-pairs/pairs'
-import { isFilledBy } from './lost-sources'
+import { mayBeFilled } from './lost-sources'
 import { isGrid, titleOf } from './tree'
 
 /** Titles of what people have to fill in, by the paths of its fields: "lines.price". */
@@ -61,13 +60,12 @@ export function lostDemands(
   const controls = [...walkControls(design.list)]
   const filled = new Set([
     ...tables.flatMap(({ given = [] }) => given),
-    ...controls.flatMap((input) => pairsOf(fieldOf(input).settings).map(({ field }) => field)),
     ...controls.flatMap(({ field, options }) => (isBlank(options?.defaultValue) ? [] : field)),
   ])
   const isLost = (path: string) => {
     const [field = '', body = ''] = path.split('.').reverse()
     const isThere = now.some((other) => other.startsWith(body && `${body}.`))
-    return isThere && !now.includes(path) && !filled.has(field) && !isFilledBy(design, field)
+    return isThere && !now.includes(path) && !filled.has(field) && !mayBeFilled(design, field)
   }
   return [...before].flatMap(([path, title]) => (isLost(path) ? title : []))
 }

@@ -99,10 +99,23 @@ function offered(input: ControlDescriptor): unknown {
   return choicesFrom === 'data set' ? settings.datasource : undefined
 }
 
+const escapedName = (name: string) => name.replace(/[.*+?^${}()|[\]\\]/g, String.raw`\$&`)
+
 /** A script among these settings may bring the rows. What else it does with them, such as adding them up, brings none. */
 export function isFilledBy(settings: object, name: string): boolean {
-  const escaped = name.replace(/[.*+?^${}()|[\]\\]/g, String.raw`\$&`)
+  const escaped = escapedName(name)
   return new RegExp(String.raw`${escaped}[\\'"\x60\]]*\s*(=(?!=)|\.(push|unshift|splice)\()`).test(
     JSON.stringify(settings),
   )
+}
+
+/**
+ * Whether a reference or a script may fill a field of that name, in whatever way the script names it for that. Lines may have
+ * one that is called the same as one of the head.
+ */
+export function mayBeFilled(design: object, name = ''): boolean {
+  const escaped = escapedName(name)
+  const inScript = String.raw`['\x60]${escaped}['\x60]|\\"${escaped}\\"|[{,\s]${escaped}\s*:`
+  const byReference = String.raw`"retfield":"(?:[^"]*,)?\s*${escaped}\s*[,"]`
+  return isFilledBy(design, name) || new RegExp(`${inScript}|${byReference}`).test(JSON.stringify(design))
 }

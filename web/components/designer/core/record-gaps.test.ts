@@ -37,6 +37,15 @@ test.each<[string, ControlDescriptor[], string?, FormSettings?]>([
   ['lines of a part', [save, { type: 'portalpart' }]],
   ['a field that nobody can fill', [save, lines, input('who', '借用人', closed)], isStuck('借用人')],
   ['one that a new record has', [save, lines, input('maker', '制单人', closed)]],
+  [
+    'one that has a namesake in the lines',
+    [save, { ...lines, cols: [{ ...size, field: 'who' }] }, input('who', '借用人', closed)],
+    isStuck('借用人'),
+  ],
+  [
+    'one that a reference fills',
+    [save, lines, input('who', '借用人', closed), { type: 'refer', options: { retfield: 'what,who' } }],
+  ],
   ['one that a script names', [save, lines, input('who', '借用人', closed)], '', { watch: 'data.who = 1' }],
   [
     'a cell that nobody can fill',

@@ -15,7 +15,7 @@ import { textOf } from '@/lib/format/text'
 import { getLang, listed } from '@/lib/translation'
 import type { ButtonStates, StateRow } from './button-states'
 import type { DesignerMembers } from './designer'
-import { isFilledBy } from './lost-sources'
+import { isFilledBy, mayBeFilled } from './lost-sources'
 import { controlsIn, titleOf } from './tree'
 import { textAbout } from './unstored-fields'
 
@@ -96,7 +96,7 @@ function closedFields(design: FormDesign, tables: readonly DataModelTable[]): st
   }
   return [...headInputs(design.list), ...columns]
     .filter(({ field = '' }) => field && !given.has(field))
-    .filter((input) => isClosed(input) && timesNamed(input.field, design) === timesNamed(input.field, input))
+    .filter((input) => isClosed(input) && isBlank(input.formula) && !mayBeFilled(design, input.field))
     .map(titleOf)
 }
 
@@ -137,8 +137,3 @@ function headInputs(list: readonly ControlDescriptor[]): ControlDescriptor[] {
     (control) => fieldOf(control).input && !isOn(control.isfilter) && !inRows.has(control),
   )
 }
-
-/** Scripts, references and formulas may fill what they name. */
-const timesNamed = (name = '', settings: object): number =>
-  JSON.stringify(settings).split(new RegExp(String.raw`\b${name.replace(/\W/g, String.raw`\$&`)}\b`)).length -
-  1
