@@ -152,7 +152,7 @@ export const image = defineDesign({
   variants: {
     screen: { defaults: screenDefaults, preview: { frame: 'grid', raised: true } },
   },
-  preview: { component: ImagePreview },
+  preview: { still: true, component: ImagePreview },
   rows: { form: rows, portal: portalRows, screen: screenRows },
   events: {
     form: events,

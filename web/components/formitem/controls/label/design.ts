@@ -146,7 +146,7 @@ export const label = defineDesign({
     ),
     screen: { defaults: screenDefaults, preview: { frame: 'grid', raised: true } },
   },
-  preview: { component: LabelPreview },
+  preview: { still: true, component: LabelPreview },
   rows: {
     form: inputRows('form', {
       ...noBox,
