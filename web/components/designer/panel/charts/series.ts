@@ -1,18 +1,8 @@
-import { copyObject, textOf } from '@/lib/format/text'
-import { is, not, off, valueAt } from '../conditions'
-import { followName, type Holder } from '../holders'
-import type { Panel } from '../panel'
-import {
-  buttons,
-  buttonsOf,
-  colour,
-  list,
-  number,
-  onOff,
-  type Editor,
-  type PanelRow,
-  type Target,
-} from '../rows'
+import { textOf } from '@/lib/format/text'
+import { is, not, off } from '../conditions'
+import { dialogList, entriesAt } from '../dialog-list'
+import { followName } from '../holders'
+import { buttons, buttonsOf, colour, list, number, onOff, type PanelRow, type Target } from '../rows'
 import { onPages, onScreens, rowsFor, type ChartDesigner, type ChartRow } from './common'
 
 /** Value axes and series of a bar chart, each edited in a dialog. */
@@ -80,67 +70,42 @@ const seriesRows = (chart: Target): readonly ChartRow[] => [
   ...marksAndFigures(),
 ]
 
-interface DialogList {
-  path: string
-  /** The dialog's. */
-  title: string
-  /** The setting that the entries are shown by. */
-  shown: string
-  add: string
-  fresh(chart: Target): Target
-  rows(chart: Target): readonly PanelRow[]
-  /** Where others hold what an entry is shown by. */
-  holders?(chart: Target): readonly Holder[]
-}
+const axisNames = (chart: Target) => entriesAt(chart, 'options.yaxis').map(({ name }) => textOf(name))
 
-const entriesOf = (chart: Target, path: string) => (valueAt(chart, path) ?? []) as Target[]
-const axisNames = (chart: Target) => entriesOf(chart, 'options.yaxis').map(({ name }) => textOf(name))
-
-function listWithDialog({ path, title, shown, add, fresh, rows, holders }: DialogList): Editor {
-  /** Without an entry it makes a new one. */
-  function open(chart: Target, panel: Panel, entry?: Target): void {
-    panel.openEntry({
-      title,
-      width: '600px',
-      entry: copyObject(entry ?? fresh(chart)),
-      isCopy: true,
-      rows: rows(chart),
-      keep(edited) {
-        if (!entry) return panel.edit(chart, path, [...entriesOf(chart, path), copyObject(edited)])
-        const name = entry[shown]
-        // Of several with one name, others mean the first.
-        const isMeant = entriesOf(chart, path).find((one) => one[shown] === name) === entry
-        if (holders && isMeant) followName(name, holders(chart), panel)(edited[shown])
-        Object.assign(entry, edited)
-      },
-    })
-  }
-  return list({
-    link: {
-      text: (entry) => textOf(entry[shown]),
-      open: (entry, _index, panel) => open(panel.config, panel, entry),
+export const axisList = list({
+  ...dialogList({
+    path: 'options.yaxis',
+    title: '系列定义',
+    width: '600px',
+    shown: 'name',
+    add: '添加序列',
+    fresh: () => ({ name: '', min: 0, max: 0, position: 'left', fontcolor: '' }),
+    rows: () => axisRows,
+    changes(axis, { name }, panel) {
+      const { config } = panel
+      // Of several with one name, series mean the first.
+      if (entriesAt(config, 'options.yaxis').find((one) => one.name === axis.name) !== axis) return
+      const series = entriesAt(config, 'options.seriesvalue')
+      followName(
+        axis.name,
+        series.map((one) => [one, 'seriesname']),
+        panel,
+      )(name)
     },
-    add: { text: add, run: open },
-    fixed: true,
-  })
-}
-
-export const axisList = listWithDialog({
-  path: 'options.yaxis',
-  title: '系列定义',
-  shown: 'name',
-  add: '添加序列',
-  fresh: () => ({ name: '', min: 0, max: 0, position: 'left', fontcolor: '' }),
-  rows: () => axisRows,
-  holders: (chart) => entriesOf(chart, 'options.seriesvalue').map((series) => [series, 'seriesname']),
+  }),
+  fixed: true,
 })
 
 export const seriesList = (designer: ChartDesigner) =>
-  listWithDialog({
-    path: 'options.seriesvalue',
-    title: '线条定义',
-    shown: 'field',
-    add: '添加图形',
-    fresh: (chart) => ({ charttype: 'bar', field: '', seriesname: axisNames(chart)[0] }),
-    rows: (chart) => rowsFor(designer, seriesRows(chart)),
+  list({
+    ...dialogList({
+      path: 'options.seriesvalue',
+      title: '线条定义',
+      width: '600px',
+      shown: 'field',
+      add: '添加图形',
+      fresh: (chart) => ({ charttype: 'bar', field: '', seriesname: axisNames(chart)[0] }),
+      rows: (_isNew, chart) => rowsFor(designer, seriesRows(chart)),
+    }),
+    fixed: true,
   })

@@ -1,6 +1,6 @@
 import { defineDesign } from '@/components/designer/core/control-design'
 import { fixedName, titleRow } from '@/components/designer/panel/common-rows'
-import { valueAt } from '@/components/designer/panel/conditions'
+import { dialogList } from '@/components/designer/panel/dialog-list'
 import {
   buttons,
   colour,
@@ -11,10 +11,7 @@ import {
   onOff,
   type PanelRow,
   type EventRow,
-  type Target,
 } from '@/components/designer/panel/rows'
-import { copyObject, textOf } from '@/lib/format/text'
-import type { Panel } from '@/components/designer/panel/panel'
 
 const columnRows: readonly PanelRow[] = [
   { label: '列标题', path: 'label' },
@@ -22,23 +19,6 @@ const columnRows: readonly PanelRow[] = [
   { label: '宽度', path: 'width', editor: number() },
   { label: '位置', path: 'align', editor: buttons(['left', '居左'], ['center', '居中'], ['right', '居右']) },
 ]
-
-/** Without a column it makes a new one. */
-function openColumn(chart: Target, panel: Panel, column?: Target): void {
-  panel.openEntry({
-    title: '甘特图-列管理',
-    width: '70%',
-    entry: column ? copyObject(column) : { label: 'ID', value: 'id', width: 40 },
-    isCopy: true,
-    rows: columnRows,
-    keep(entry) {
-      if (column) Object.assign(column, entry)
-      else
-        panel.edit(chart, 'options.items', [...((valueAt(chart, 'options.items') as Target[]) ?? []), entry])
-      panel.touch()
-    },
-  })
-}
 
 const rows: readonly PanelRow[] = [
   fixedName,
@@ -73,13 +53,16 @@ const rows: readonly PanelRow[] = [
   { label: '*父任务ID字段', path: 'options.parentfield' },
   {
     path: 'options.items',
-    editor: list({
-      link: {
-        text: ({ label }) => textOf(label),
-        open: (column, _index, panel) => openColumn(panel.config, panel, column),
-      },
-      add: { text: '添加列', run: (chart, panel) => openColumn(chart, panel) },
-    }),
+    editor: list(
+      dialogList({
+        path: 'options.items',
+        title: '甘特图-列管理',
+        shown: 'label',
+        add: '添加列',
+        fresh: () => ({ label: 'ID', value: 'id', width: 40 }),
+        rows: () => columnRows,
+      }),
+    ),
   },
 ]
 

@@ -1,11 +1,12 @@
 import { freeNumber } from '@common/control-names'
 import { columnKind } from '@common/fields/column-kinds'
 import { isBlank } from '@common/blank'
-import { copyObject, textOf } from '@/lib/format/text'
+import { textOf } from '@/lib/format/text'
+import { dialogList, entriesAt } from '@/components/designer/panel/dialog-list'
 import type { Panel } from '@/components/designer/panel/panel'
 import type { ListEditor, PanelRow, Target } from '@/components/designer/panel/rows'
 
-const partsOf = (column: Target) => ((column.options as Target | undefined)?.custom ?? []) as Target[]
+const partsOf = (column: Target) => entriesAt(column, 'options.custom')
 
 function faultIn({ name, type, iconname }: Target): string | undefined {
   if (isBlank(name)) return '名称不能为空'
@@ -18,32 +19,6 @@ function allParts(column: Target, { config }: Panel): Target[] {
     (other) => columnKind(other).holds === 'parts' && (isBlank(other.key) || other.key !== column.key),
   )
   return [column, ...others].flatMap(partsOf)
-}
-
-const dialog = { title: '自定义内容', width: '890px' }
-
-function openElement(element: Target, rows: readonly PanelRow[], panel: Panel): void {
-  panel.openEntry({
-    ...dialog,
-    entry: copyObject(element),
-    isCopy: true,
-    rows,
-    fault: faultIn,
-    keep: (edited) => void Object.assign(element, edited),
-  })
-}
-
-function addElement(column: Target, rows: readonly PanelRow[], panel: Panel): void {
-  panel.openEntry({
-    ...dialog,
-    entry: { type: 'button', label: '按钮', csstype: 'primary', size: 'medium', name: 'button1' },
-    rows,
-    fault: (element) =>
-      faultIn(element) ??
-      (allParts(column, panel).some(({ name }) => name === element.name) ? '名称有重复' : undefined),
-    keep: (element) =>
-      panel.edit(column, 'options.custom', [...partsOf(column), { ...copyObject(element), key: Date.now() }]),
-  })
 }
 
 function addSubTableColumnCustom(element: Target, parts: readonly Target[], panel: Panel): void {
@@ -60,11 +35,25 @@ const question = '确定要删除按钮吗'
 
 /** The parts of a custom column; those of buttons have a menu of further ones. */
 export const elementList = (rows: (isNew: boolean) => readonly PanelRow[]): ListEditor => ({
-  link: {
-    text: ({ name }) => textOf(name) || '-',
-    open: (element, _index, panel) => openElement(element, rows(false), panel),
-  },
-  add: { text: '添加新项', run: (column, panel) => addElement(column, rows(true), panel) },
+  ...dialogList({
+    path: 'options.custom',
+    title: '自定义内容',
+    width: '890px',
+    shown: 'name',
+    add: '添加新项',
+    fresh: () => ({
+      type: 'button',
+      label: '按钮',
+      csstype: 'primary',
+      size: 'medium',
+      name: 'button1',
+      key: Date.now(),
+    }),
+    rows,
+    fault: (element, isNew, column, panel) =>
+      faultIn(element) ??
+      (isNew && allParts(column, panel).some(({ name }) => name === element.name) ? '名称有重复' : undefined),
+  }),
   confirm: question,
   buttons: [
     {

@@ -1,14 +1,6 @@
 import { colourKinds, namedSizes, spacing } from '@/components/designer/panel/common-rows'
-import type { Panel } from '@/components/designer/panel/panel'
-import {
-  buttons,
-  onOff,
-  select,
-  type ListEditor,
-  type PanelRow,
-  type Target,
-} from '@/components/designer/panel/rows'
-import { copyObject, textOf } from '@/lib/format/text'
+import { dialogList } from '@/components/designer/panel/dialog-list'
+import { buttons, onOff, select, type PanelRow } from '@/components/designer/panel/rows'
 
 const rows: readonly PanelRow[] = [
   { label: '名称', path: 'name' },
@@ -20,37 +12,20 @@ const rows: readonly PanelRow[] = [
   ...spacing,
 ]
 
-const buttonsOf = ({ btns }: Target) => (Array.isArray(btns) ? btns : []) as Target[]
-
-/** Edits a copy of a button; without one a new one is added. */
-function openButtonWindow(panel: Panel, stored?: Target): void {
-  const { config } = panel
-  const added = {
+/** The buttons in the head of a table's card. */
+export const headButtonList = dialogList({
+  path: 'btns',
+  title: '按钮设置',
+  width: '50%',
+  shown: 'label',
+  add: '添加按钮',
+  fresh: () => ({
     btntype: 'text',
     label: '按钮',
     size: 'mini',
     icon: '',
     round: false,
     name: `button_${Date.now()}`,
-  }
-  panel.openEntry({
-    title: '按钮设置',
-    width: '50%',
-    entry: copyObject(stored ?? added),
-    isCopy: true,
-    rows,
-    keep(edited) {
-      if (stored) Object.assign(stored, edited)
-      else panel.edit(config, 'btns', [...buttonsOf(config), copyObject(edited)])
-    },
-  })
-}
-
-/** The buttons in the head of a table's card. */
-export const headButtonList: ListEditor = {
-  link: {
-    text: ({ label }) => textOf(label) || '-',
-    open: (button, _index, panel) => openButtonWindow(panel, button),
-  },
-  add: { text: '添加按钮', run: (_table, panel) => openButtonWindow(panel) },
-}
+  }),
+  rows: () => rows,
+})

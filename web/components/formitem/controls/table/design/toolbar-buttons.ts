@@ -1,7 +1,6 @@
 import { isBlank } from '@common/blank'
-import { copyObject, textOf } from '@/lib/format/text'
 import { colourKinds } from '@/components/designer/panel/common-rows'
-import type { Panel } from '@/components/designer/panel/panel'
+import { dialogList, entriesAt } from '@/components/designer/panel/dialog-list'
 import {
   buttons,
   onOff,
@@ -9,7 +8,6 @@ import {
   text,
   type ListEditor,
   type PanelRow,
-  type Target,
 } from '@/components/designer/panel/rows'
 
 const rows = (isNew: boolean): readonly PanelRow[] => [
@@ -25,34 +23,21 @@ const rows = (isNew: boolean): readonly PanelRow[] => [
   { label: '简约模式', path: 'plain', editor: onOff() },
 ]
 
-/** Edits a stored button; without one a new button is added to the grid. */
-function addTableButton(panel: Panel, stored?: Target): void {
-  const { config } = panel
-  const all = () => (config.btns ?? []) as Target[]
-  panel.openEntry({
-    title: '工具栏按钮',
-    width: '50%',
-    entry: copyObject(stored ?? { btnid: '', btntitle: '', type: '', size: 'mini' }),
-    isCopy: true,
-    rows: rows(!stored),
-    fault({ btnid, btntitle }) {
-      if (isBlank(btnid)) return '按钮ID未填写'
-      if (isBlank(btntitle)) return '按钮名称未填写'
-      const namesakes = all().filter((button) => button.btnid === btnid).length
-      return namesakes > (stored ? 1 : 0) ? '按钮ID有重复' : undefined
-    },
-    keep(button) {
-      if (stored) Object.assign(stored, button)
-      else panel.edit(config, 'btns', [...all(), { ...button }])
-    },
-  })
-}
-
 export const toolbarButtonList: ListEditor = {
   head: { handle: '操作', link: '字段' },
-  link: {
-    text: ({ btntitle }) => textOf(btntitle) || '-',
-    open: (button, _index, panel) => addTableButton(panel, button),
-  },
-  add: { text: '添加按钮', run: (_grid, panel) => addTableButton(panel) },
+  ...dialogList({
+    path: 'btns',
+    title: '工具栏按钮',
+    width: '50%',
+    shown: 'btntitle',
+    add: '添加按钮',
+    fresh: () => ({ btnid: '', btntitle: '', type: '', size: 'mini' }),
+    rows,
+    fault({ btnid, btntitle }, isNew, grid) {
+      if (isBlank(btnid)) return '按钮ID未填写'
+      if (isBlank(btntitle)) return '按钮名称未填写'
+      const namesakes = entriesAt(grid, 'btns').filter((button) => button.btnid === btnid).length
+      return namesakes > (isNew ? 0 : 1) ? '按钮ID有重复' : undefined
+    },
+  }),
 }
