@@ -14,7 +14,6 @@ import {
   colour,
   dataSet,
   onOff,
-  select,
   type PanelRow,
   type EventRow,
 } from '@/components/designer/panel/rows'
@@ -40,14 +39,7 @@ const rows: readonly PanelRow[] = [
     { label: '显示文本绑定字段', path: 'options.labelfield' },
     { label: '文本显示位置', path: 'options.position', editor: buttons(['top', '上方'], ['bottom', '下方']) },
     verticalAlign,
-    {
-      label: '元素排列方式',
-      path: 'options.display',
-      editor: select([
-        ['block', '块级元素'],
-        ['inline-block', '内联块元素'],
-      ]),
-    },
+    { ...display, label: '元素排列方式', path: 'options.display' },
   ]),
   { label: '图片地址', path: 'options.imgurl', note: '(本地图片只填写相对路径即可)', when: not(isRemote) },
   { label: '宽度', path: 'options.width' },
@@ -72,17 +64,7 @@ const portalRows: readonly PanelRow[] = [
     'options.datasource',
   ),
   { ...addressField, when: isRemote },
-  ...rowsAt(rows, 'options.labelfield', 'options.position'),
-  {
-    label: '行内显示方式',
-    path: 'display',
-    editor: select([
-      ['block', '块级元素'],
-      ['inline-block', '内联块元素'],
-    ]),
-    when: isRemote,
-  },
-  ...rowsAt(rows, 'valign', 'options.display'),
+  ...rowsAt(rows, 'options.labelfield', 'options.position', 'valign', 'options.display'),
   { ...addressField, when: not(isRemote) },
   ...rowsAt(
     rows,

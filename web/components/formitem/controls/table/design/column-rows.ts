@@ -23,7 +23,8 @@ const alignments = [
   ['right', '右'],
 ] as const
 
-const generalRows: readonly PanelRow[] = [
+/** What a column has whatever stands in its cells, and what it has of its field. */
+export const ownRows: readonly PanelRow[] = [
   { label: '列标题:', path: 'label', when: not(kind('selection')) },
   { label: '父列名:', path: 'parentlabel', when: boundOrLink },
   {
@@ -80,9 +81,6 @@ const generalRows: readonly PanelRow[] = [
     placeholder: "示例:return this.form.data.cmemo=='1'",
     note: '可动态控制隐藏显示(返回true/false方式),通过this.form获取窗体数据,返回true/false；如 return this.form.data.cmemo=="1"',
   },
-]
-
-const dataRows: readonly PanelRow[] = [
   ...onlyWhen(bound, [
     {
       label: '绑定字段:',
@@ -106,8 +104,7 @@ const dataRows: readonly PanelRow[] = [
 
 /** The settings of a grid column, as its dialog has them. */
 export const columnRows = (elements: ListEditor): readonly PanelRow[] => [
-  ...generalRows,
-  ...dataRows,
+  ...ownRows,
   ...columnContentRows(elements),
   ...columnValueRows,
 ]

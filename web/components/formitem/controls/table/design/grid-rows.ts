@@ -40,18 +40,14 @@ const sources = ['datalist', 'vobody', 'refer', 'userdef', 'script', 'ajax']
 const isSummed = ({ cols }: Target) =>
   Array.isArray(cols) && (cols as Target[]).some(({ autosum }) => isOn(autosum))
 
-/** Whoever cuts the pages sorts too, unless the design says otherwise. */
-const sortedBy = (unset: 'inner' | 'remote') => ({
-  label: '排序方式',
-  path: 'sorttype',
-  editor: buttonsOf(
+const doneBy = (unset: 'inner' | 'remote') =>
+  buttonsOf(
     [
       ['inner', '本地'],
       ['remote', '远程'],
     ],
     { unset },
-  ),
-})
+  )
 
 /** All lines of a record are there from the start, and new ones would be lost if pages came from the server. */
 function pageLinesHere(grid: Target, panel: Panel): void {
@@ -139,19 +135,14 @@ export const gridRows = (columns: ColumnDialog): readonly PanelRow[] => [
   {
     label: '分页方式',
     path: 'pagetype',
-    editor: buttonsOf(
-      [
-        ['inner', '本地'],
-        ['remote', '远程'],
-      ],
-      { unset: 'inner' },
-    ),
+    editor: doneBy('inner'),
   },
   { label: '交叉显示', path: 'bpivot', editor: onOff(), when: pagedHere },
   { label: '交叉列名', path: 'pivotcol', when: pivoted },
   { label: '汇总列字段集合(逗号隔开)', path: 'pivotcol1', placeholder: '如 iquan,imoney', when: pivoted },
-  { ...sortedBy('remote'), when: pagedByServer },
-  { ...sortedBy('inner'), when: pagedHere },
+  // Whoever cuts the pages sorts too, unless the design says otherwise.
+  { label: '排序方式', path: 'sorttype', editor: doneBy('remote'), when: pagedByServer },
+  { label: '排序方式', path: 'sorttype', editor: doneBy('inner'), when: pagedHere },
 
   {
     label: '移动显示方式',

@@ -1,11 +1,9 @@
-import { is, not } from '@/components/designer/panel/conditions'
-import { buttonKinds, namedSizes } from '@/components/designer/panel/common-rows'
+import { is } from '@/components/designer/panel/conditions'
+import { buttonKinds, namedSizes, rowsAt } from '@/components/designer/panel/common-rows'
 import {
   buttons,
   list,
   number,
-  onByDefault,
-  onOff,
   readOnly,
   select,
   text,
@@ -16,7 +14,8 @@ import {
 import { numberFormats } from '@/components/designer/panel/value-formats'
 import { textOf } from '@/lib/format/text'
 import { portalColumns } from './column-dialogs'
-import { bound, custom, kind, kindChoices, typed } from './column-kinds'
+import { bound, custom, kindChoices, typed } from './column-kinds'
+import { ownRows } from './column-rows'
 import { formatsOf } from './column-value-rows'
 import type { ColumnDialog } from './columns'
 import { elementList } from './elements'
@@ -42,38 +41,24 @@ const elementRows = (isNew: boolean): readonly PanelRow[] => [
 
 const { link, add, confirm } = elementList(elementRows)
 const elements: ListEditor = {
-  link: link && { ...link, text: ({ label }) => textOf(label) || '-' },
+  link: link && { ...link, text: ({ label }) => textOf(label) },
   add,
   confirm,
 }
 
-const sides = buttons(['left', '左'], ['center', '中'], ['right', '右'])
-
 const shownFormats = numberFormats.filter(([format]) => !/0{5}/.test(textOf(format)))
 
 const rows: readonly PanelRow[] = [
-  { label: '列标题:', path: 'label', when: not(kind('selection')) },
-  { label: '父列名:', path: 'parentlabel', when: bound },
+  ...rowsAt(ownRows, 'label', 'parentlabel'),
   { label: '宽度:', path: 'width', editor: number() },
-  { label: '超长截取:', path: 'showoverflow', editor: onOff() },
-  {
-    label: '固定列:',
-    path: 'fixed',
-    editor: buttons(['left', '左侧固定'], ['right', '右侧固定'], ['', '不固定']),
-  },
-  { label: '拖动列宽:', path: 'resizable', editor: onByDefault() },
-  { label: '内容对齐方式:', path: 'align', editor: sides },
-  { label: '标题对齐方式:', path: 'headeralign', editor: sides },
+  ...rowsAt(ownRows, 'showoverflow', 'fixed', 'resizable', 'align', 'headeralign'),
   {
     label: '显示类型:',
     path: 'coltype',
     editor: kindChoices('link', 'formula'),
   },
   { label: '绑定字段:', path: 'field', when: bound },
-  { label: '允许排序:', path: 'sortable', editor: onOff(), when: bound },
-  { label: '自动合计:', path: 'autosum', editor: onOff(), when: bound },
-  { label: '允许为空:', path: 'allownull', editor: onOff(), when: bound },
-  { label: '合并行:', path: 'automerge', editor: onOff(), when: bound },
+  ...rowsAt(ownRows, 'sortable', 'autosum', 'allownull', 'automerge'),
   { path: 'options.custom', editor: list(elements), when: custom },
   {
     label: '显示类型:',
