@@ -24,42 +24,20 @@ const inOrder = new Intl.Collator('zh-CN-u-co-pinyin')
 const initials = 'ABCDEFGHIJKLMNOPQRSTUVWXYZ'
 const others = '#'
 
-/** The first character of each initial, in the order of their sounds. No sound begins with I, U or V. */
-const firstOf = Object.entries({
-  ...{
-    A: '吖',
-    B: '八',
-    C: '嚓',
-    D: '咑',
-    E: '妸',
-    F: '发',
-    G: '旮',
-    H: '哈',
-    J: '丌',
-    K: '咔',
-    L: '垃',
-    M: '妈',
-  },
-  ...{ N: '拏', O: '噢', P: '妑', Q: '七', R: '呥', S: '仨', T: '他', W: '穵', X: '夕', Y: '丫', Z: '帀' },
-})
+/** Each initial with its first character, in the order of their sounds. No sound begins with I, U or V. */
+const firsts = 'A吖B八C嚓D咑E妸F发G旮H哈J丌K咔L垃M妈N拏O噢P妑Q七R呥S仨T他W穵X夕Y丫Z帀'.match(/../g) ?? []
 
 /** As surnames these sound unlike the word. */
-const surnames: Record<string, string> = {
-  曾: 'Z',
-  查: 'Z',
-  翟: 'Z',
-  单: 'S',
-  仇: 'Q',
-  覃: 'Q',
-  解: 'X',
-  区: 'O',
-}
+const surnames = Object.entries({ Z: '曾查翟', S: '单', Q: '仇覃', X: '解', O: '区' })
 
 /** The letter under which a phone book has a name. */
 export function initialOf(name: string): string {
   const first = name.trim().charAt(0)
   if (/[a-z]/i.test(first)) return first.toUpperCase()
   if (!/\p{Script=Han}/u.test(first)) return others
-  if (Object.hasOwn(surnames, first)) return surnames[first] ?? others
-  return firstOf.filter(([, character]) => inOrder.compare(character, first) <= 0).at(-1)?.[0] ?? others
+  const [initial] =
+    surnames.find(([, characters]) => characters.includes(first)) ??
+    firsts.filter(([, character = '']) => inOrder.compare(character, first) <= 0).at(-1) ??
+    others
+  return initial ?? others
 }
