@@ -1,3 +1,4 @@
+import dayjs from 'dayjs'
 import { say, type Words } from '../sentence'
 import { dayRule } from './days'
 import { fieldValues } from './values'
@@ -20,31 +21,20 @@ function* runTimes(expression: string, now: Date): Generator<string, void> {
   if (!seconds.length || !minutes.length || !hours.length) return
 
   const daysOf = dayRule(dayOfMonth, dayOfWeek, now)
-  const today = `${thisYear}-${two(now.getMonth() + 1)}-${two(now.getDate())}`
-  const secondsToday = (now.getHours() * 60 + now.getMinutes()) * 60 + now.getSeconds()
-
-  for (const year of years) {
-    for (const month of months) {
-      for (const day of daysOf(year, month)) {
-        const date = `${year}-${two(month)}-${two(day)}`
-        if (date >= today) yield* timesOf(date, date === today ? secondsToday : 0)
-      }
-    }
-  }
-
-  /** Passes over whole hours and minutes, so that the end of a day is found as fast as its beginning. */
-  function* timesOf(date: string, from: number): Generator<string, void> {
-    for (const hour of hours) {
-      if ((hour + 1) * 3600 <= from) continue
-      for (const minute of minutes) {
-        const start = (hour * 60 + minute) * 60
-        if (start + 60 <= from) continue
-        for (const second of seconds) {
-          if (start + second >= from) yield `${date} ${two(hour)}:${two(minute)}:${two(second)}`
+  const start = dayjs(now).format('YYYY-MM-DD HH:mm:ss')
+  for (const year of years)
+    for (const month of months)
+      for (const day of daysOf(year, month))
+        for (const hour of hours) {
+          const time = `${year}-${two(month)}-${two(day)} ${two(hour)}`
+          // Passes over whole hours, so that the end of a day is found as fast as its beginning.
+          if (time < start.slice(0, time.length)) continue
+          for (const minute of minutes)
+            for (const second of seconds) {
+              const whole = `${time}:${two(minute)}:${two(second)}`
+              if (whole >= start) yield whole
+            }
         }
-      }
-    }
-  }
 }
 
 /** What the preview lists: the next run times, `most` of them, and how far the expression goes if there are fewer. */
