@@ -19,6 +19,8 @@ const rule = (name: string, title: string, des: string, settings: Partial<WashRu
 })
 /** What most rules begin with beside their settings. */
 const noted = { desc: '', optype: 'normal', defscript: '' }
+/** Of those that read one field. */
+const ofField = { ...noted, fieldname: '' }
 
 const newcols: WashColumn[] = [
   { sortno: 10, fieldname: '_col1', fieldtitle: '字段说明1' },
@@ -31,28 +33,20 @@ export const washruleitems: readonly WashRuleGroup[] = [
     class: '字段操作',
     items: [
       rule('coltocols_split', '按分隔符拆分多列', '将指定列按照内容拆分生成多个新列', {
-        ...noted,
-        fieldname: '',
+        ...ofField,
         splitchar: '',
         newcols,
       }),
       rule('coltocols_char', '按两端字符拆分多列', '将指定列按照前后特殊字符之间的内容拆分生成多个列', {
-        ...noted,
-        fieldname: '',
+        ...ofField,
         splitchar: '',
         splitchar1: '',
         newcols,
       }),
-      rule('colscombine', '多字段合并', '将多字段合并生成一个字段', {
-        ...noted,
-        fieldname: '',
-        newcols,
-        splitchar: '',
-      }),
+      rule('colscombine', '多字段合并', '将多字段合并生成一个字段', { ...ofField, newcols, splitchar: '' }),
       rule('coldelete', '删除字段', '将字段移除', { cols: [] }),
       rule('colcompare', '字段比较', '字段比较，结果生成新字段', {
-        ...noted,
-        fieldname: '',
+        ...ofField,
         fieldname1: '',
         trueval: '1',
         falseval: '0',
@@ -65,29 +59,21 @@ export const washruleitems: readonly WashRuleGroup[] = [
     class: '字段内容操作',
     items: [
       rule('padding', '字段填充补齐', '将字段值填充指定的字符串', {
-        ...noted,
-        fieldname: '',
+        ...ofField,
         paddingstr: '',
         paddingway: 'left',
         locklen: 0,
         maxlen: 2,
       }),
       rule('replace', '字符替换', '将字段值替换成指定的字符串', {
-        ...noted,
-        fieldname: '',
+        ...ofField,
         replacestr: '',
         replaceway: 'left',
         newstr: '',
       }),
-      rule('addstr', '前后位置添加字符串', '字段值前后添加字符串', {
-        ...noted,
-        fieldname: '',
-        leftstr: '',
-        rightstr: '',
-      }),
+      rule('addstr', '前后位置添加字符串', '字段值前后添加字符串', { ...ofField, leftstr: '', rightstr: '' }),
       rule('delstr', '删除指定数量字符', '在字段值前面或后面删除指定数量的字符', {
-        ...noted,
-        fieldname: '',
+        ...ofField,
         delnum: 1,
         delway: 'left',
       }),
@@ -105,8 +91,7 @@ export const washruleitems: readonly WashRuleGroup[] = [
         delway: 'left',
       }),
       rule('datadim', '数据模糊化', '将字符串指定一段进行模糊化', {
-        ...noted,
-        fieldname: '',
+        ...ofField,
         startnum: 1,
         dimlen: 1,
         dimchar: '',
