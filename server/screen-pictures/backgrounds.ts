@@ -1,12 +1,18 @@
 import {
+  circle,
   coloursOf,
+  cover,
+  ellipse,
   linear,
+  outline,
   path,
+  pattern,
   pick,
   radial,
-  stop,
   randomOf,
+  rect,
   sized,
+  stop,
   tag,
   times,
   type Colours,
@@ -26,16 +32,13 @@ const ground = ({ deep, panel, line }: Colours, x: number, y: number) =>
     cy: y,
     r: 0.65,
   }) +
-  [deep, 'url(#ground)', 'url(#light)']
-    .map((fill) => tag('rect', { width: wide, height: high, fill }))
-    .join('')
+  cover(deep) +
+  cover('url(#ground)') +
+  cover('url(#light)')
 
 const stars = (colours: Colours, random: Random, count: number, to = high) =>
   times(count, () =>
-    tag('circle', {
-      cx: random(0, wide),
-      cy: random(0, to),
-      r: random(0.6, 2),
+    circle(random(0, wide), random(0, to), random(0.6, 2), {
       fill: colours.glow,
       opacity: random(0.15, 0.75),
     }),
@@ -59,8 +62,8 @@ const floor: Scene = (colours, random) => {
       x2: 1,
       y2: 0,
     }) +
-    path(lines, { fill: 'none', stroke: 'url(#floor)', 'stroke-width': 1.5 }) +
-    tag('rect', { y: horizon - 1, width: wide, height: 3, fill: 'url(#edge)' })
+    outline(lines, 'url(#floor)', 1.5) +
+    rect(0, horizon - 1, wide, 3, { fill: 'url(#edge)' })
   )
 }
 
@@ -132,7 +135,7 @@ const comb: Scene = (colours, random) => {
     }
   return (
     ground(colours, 0.5, 0.45) +
-    path(lines, { fill: 'none', stroke: colours.line, opacity: 0.4, 'stroke-width': 1.5 }) +
+    outline(lines, colours.line, 1.5, { opacity: 0.4 }) +
     path(filled, { fill: colours.line, opacity: 0.22 })
   )
 }
@@ -148,11 +151,11 @@ const circuit: Scene = (colours, random) => {
       const last = first + Math.abs(bend) + random(20, 190)
       const x = (from: number) => 960 + side * (960 - from)
       lines += `M${x(0)} ${y}H${x(first)}L${x(first + Math.abs(bend))} ${y + bend}H${x(last)}`
-      ends += tag('circle', { cx: x(last), cy: y + bend, r: random(3, 6) })
+      ends += circle(x(last), y + bend, random(3, 6))
     }
   return (
     ground(colours, 0.5, 0.5) +
-    path(lines, { fill: 'none', stroke: colours.line, 'stroke-width': 1.6, opacity: 0.45 }) +
+    outline(lines, colours.line, 1.6, { opacity: 0.45 }) +
     tag('g', { fill: colours.deep, stroke: colours.glow, 'stroke-width': 2, opacity: 0.7 }, ends)
   )
 }
@@ -162,31 +165,17 @@ const planet: Scene = (colours, random) => {
   const top = random(760, 860)
   const y = top + radius
   const lines =
-    times(15, (index) =>
-      tag('ellipse', { cx: 960, cy: y, rx: radius * Math.sin((index * Math.PI) / 30), ry: radius }),
-    ) +
+    times(15, (index) => ellipse(960, y, radius * Math.sin((index * Math.PI) / 30), radius)) +
     times(7, (index) =>
-      tag('ellipse', {
-        cx: 960,
-        cy: y - radius * 0.94 + index * 60,
-        rx: radius * (0.34 + index * 0.07),
-        ry: 40 + index * 26,
-      }),
+      ellipse(960, y - radius * 0.94 + index * 60, radius * (0.34 + index * 0.07), 40 + index * 26),
     )
   return (
     ground(colours, 0.5, 0.8) +
     stars(colours, random, 160, top + 60) +
     radial('air', stop(0.9, colours.line, 0) + stop(0.93, colours.glow, 0.5) + stop(1, colours.line, 0)) +
     radial('globe', stop(0.75, colours.deep) + stop(1, colours.panel)) +
-    tag('circle', { cx: 960, cy: y, r: radius * 1.08, fill: 'url(#air)' }) +
-    tag('circle', {
-      cx: 960,
-      cy: y,
-      r: radius,
-      fill: 'url(#globe)',
-      stroke: colours.glow,
-      'stroke-width': 2,
-    }) +
+    circle(960, y, radius * 1.08, { fill: 'url(#air)' }) +
+    circle(960, y, radius, { fill: 'url(#globe)', stroke: colours.glow, 'stroke-width': 2 }) +
     tag('g', { fill: 'none', stroke: colours.line, opacity: 0.28 }, lines)
   )
 }
@@ -207,12 +196,8 @@ const net: Scene = (colours, random) => {
     .join('')
   return (
     ground(colours, random(0.3, 0.7), 0.5) +
-    path(links, { fill: 'none', stroke: colours.line, opacity: 0.35 }) +
-    points
-      .map(({ x, y }) =>
-        tag('circle', { cx: x, cy: y, r: random(1.5, 4.5), fill: colours.glow, opacity: 0.6 }),
-      )
-      .join('')
+    outline(links, colours.line, 1, { opacity: 0.35 }) +
+    points.map(({ x, y }) => circle(x, y, random(1.5, 4.5), { fill: colours.glow, opacity: 0.6 })).join('')
   )
 }
 
@@ -243,13 +228,13 @@ const aurora: Scene = (colours, random) =>
     )
     .join('') +
   times(7, (index) =>
-    tag('ellipse', {
-      cx: pick([100, 1750, 480, 1400, 960, 300, 1650], index) + random(-120, 120),
-      cy: pick([900, 120, 80, 1000, 1120, 300, 650], index),
-      rx: random(420, 820),
-      ry: random(240, 420),
-      fill: `url(#cloud${index % 3})`,
-    }),
+    ellipse(
+      pick([100, 1750, 480, 1400, 960, 300, 1650], index) + random(-120, 120),
+      pick([900, 120, 80, 1000, 1120, 300, 650], index),
+      random(420, 820),
+      random(240, 420),
+      { fill: `url(#cloud${index % 3})` },
+    ),
   )
 
 /** A place for the title above, rails at both sides. */
@@ -260,17 +245,13 @@ const hall: Scene = (colours, random) => {
   const feet = `M60 ${high - 26}H${960 - half}l20 -14H${960 + half - 20}l20 14H${wide - 60}`
   return (
     ground(colours, 0.5, 0) +
-    tag(
-      'pattern',
-      { id: 'grid', width: 48, height: 48, patternUnits: 'userSpaceOnUse' },
-      path('M48 0H0V48', { fill: 'none', stroke: colours.line, opacity: 0.14 }),
-    ) +
+    pattern('grid', 48, outline('M48 0H0V48', colours.line, 1, { opacity: 0.14 })) +
     linear('title', stop(0, colours.line, 0.1) + stop(1, colours.line, 0.45)) +
-    tag('rect', { width: wide, height: high, fill: 'url(#grid)' }) +
+    cover('url(#grid)') +
     path(`M${960 - half - 90} 0v34l44 46H${960 + half + 46}l44 -46V0Z`, { fill: 'url(#title)' }) +
-    path(head, { fill: 'none', stroke: colours.glow, 'stroke-width': 2.5 }) +
+    outline(head, colours.glow, 2.5) +
     path(`M${960 - half} 92H${960 + half}`, { stroke: colours.accent, 'stroke-width': 3, opacity: 0.8 }) +
-    path(rails + feet, { fill: 'none', stroke: colours.line, 'stroke-width': 2, opacity: 0.7 }) +
+    outline(rails + feet, colours.line, 2, { opacity: 0.7 }) +
     times(10, (index) =>
       path(`M${(index < 5 ? 90 : 1720) + (index % 5) * 22} 52l12 0l-9 12h-12z`, {
         fill: colours.glow,

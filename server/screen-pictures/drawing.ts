@@ -58,6 +58,32 @@ export const path = (d: string, attributes: Attributes): string =>
     ...attributes,
   })
 
+type Length = string | number
+
+export const circle = (cx: Length, cy: Length, r: number, attributes: Attributes = {}): string =>
+  tag('circle', { cx, cy, r, ...attributes })
+export const ellipse = (
+  cx: Length,
+  cy: Length,
+  rx: number,
+  ry: number,
+  attributes: Attributes = {},
+): string => tag('ellipse', { cx, cy, rx, ry, ...attributes })
+export const rect = (x: Length, y: Length, width: Length, height: Length, attributes: Attributes): string =>
+  tag('rect', { x, y, width, height, ...attributes })
+
+/** A line that fills nothing. */
+export const outline = (d: string, stroke: string, width = 1, attributes: Attributes = {}): string =>
+  path(d, { fill: 'none', stroke, 'stroke-width': width, ...attributes })
+
+/** Covers the whole picture. */
+export const cover = (fill: string, attributes: Attributes = {}): string =>
+  rect(0, 0, '100%', '100%', { fill, ...attributes })
+
+/** What is repeated in squares of this size. */
+export const pattern = (id: string, size: number, content: string): string =>
+  tag('pattern', { id, width: size, height: size, patternUnits: 'userSpaceOnUse' }, content)
+
 /** One colour of a gradient, at its place between 0 and 1. */
 export const stop = (offset: number, colour: string, opacity = 1) =>
   tag('stop', { offset, 'stop-color': colour, 'stop-opacity': opacity })

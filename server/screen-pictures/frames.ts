@@ -1,11 +1,17 @@
 import {
   at,
+  circle,
   coloursOf,
+  cover,
+  ellipse,
   inCorners,
   linear,
+  outline,
   path,
+  pattern,
   pick,
   radial,
+  rect,
   stop,
   stretching,
   tag,
@@ -57,15 +63,14 @@ const crests: readonly ((colours: Colours) => string)[] = [
       path(`M${index * 14 - 32} 2h7l-5 7h-7z`, { fill: glow, opacity: 0.35 + index * 0.15 }),
     ),
   ({ glow }) =>
-    tag('ellipse', { rx: 130, ry: 16, fill: 'url(#shine)' }) +
-    path('M-90 1H90', { stroke: glow, 'stroke-width': 2 }),
+    ellipse(0, 0, 130, 16, { fill: 'url(#shine)' }) + path('M-90 1H90', { stroke: glow, 'stroke-width': 2 }),
 ]
 
 const textures: readonly ((colours: Colours) => string)[] = [
   () => '',
   () => '',
-  ({ line }) => path('M24 0H0V24', { fill: 'none', stroke: line, opacity: 0.22 }),
-  ({ line }) => tag('circle', { cx: 6, cy: 6, r: 1, fill: line, opacity: 0.5 }),
+  ({ line }) => outline('M24 0H0V24', line, 1, { opacity: 0.22 }),
+  ({ line }) => circle(6, 6, 1, { fill: line, opacity: 0.5 }),
   ({ line }) => path('M0 4H24M0 10H24M0 16H24M0 22H24', { stroke: line, opacity: 0.1 }),
   ({ line }) => path('M-6 6L6 -6M0 24L24 0M18 30L30 18', { stroke: line, opacity: 0.16 }),
 ]
@@ -99,24 +104,13 @@ export function drawFrame(_: string, number: number): string {
   return stretching(
     pick(grounds, number)(colours) +
       radial('shine', stop(0, glow, 0.6) + stop(1, line, 0)) +
-      tag(
-        'pattern',
-        { id: 'texture', width: 24, height: 24, patternUnits: 'userSpaceOnUse' },
-        pick(textures, number)(colours),
-      ) +
+      pattern('texture', 24, pick(textures, number)(colours)) +
       tag(
         'mask',
         { id: 'shape' },
-        tag('rect', { width: '100%', height: '100%', fill: '#fff' }) +
-          (corner.cut ? inCorners(path(corner.cut, { fill: '#000' })) : ''),
+        cover('#fff') + (corner.cut ? inCorners(path(corner.cut, { fill: '#000' })) : ''),
       ) +
-      tag(
-        'g',
-        { mask: 'url(#shape)' },
-        ['url(#fill)', 'url(#texture)']
-          .map((fill) => tag('rect', { width: '100%', height: '100%', fill }))
-          .join(''),
-      ) +
+      tag('g', { mask: 'url(#shape)' }, cover('url(#fill)') + cover('url(#texture)')) +
       [false, true]
         .map(
           (atEnd) =>
@@ -139,12 +133,11 @@ export function drawPlate(_: string, number: number): string {
       '100%',
       '100%',
       times(4, (index) =>
-        tag('circle', {
-          r: 34 + index * 26,
+        circle(0, 0, 34 + index * 26, {
           fill: 'none',
           stroke: glow,
-          opacity: 0.4 - index * 0.08,
           'stroke-width': 8,
+          opacity: 0.4 - index * 0.08,
         }),
       ),
     ),
@@ -152,12 +145,7 @@ export function drawPlate(_: string, number: number): string {
       '100%',
       '50%',
       times(6, (index) =>
-        path(`M${-40 - index * 22} -60l26 60l-26 60`, {
-          fill: 'none',
-          stroke: glow,
-          'stroke-width': 5,
-          opacity: 0.38 - index * 0.06,
-        }),
+        outline(`M${-40 - index * 22} -60l26 60l-26 60`, glow, 5, { opacity: 0.38 - index * 0.06 }),
       ),
     ),
     at(
@@ -171,11 +159,7 @@ export function drawPlate(_: string, number: number): string {
       '0',
       times(5, (row) =>
         times(5, (column) =>
-          tag('rect', {
-            x: -22 - column * 18,
-            y: 12 + row * 18,
-            width: 9,
-            height: 9,
+          rect(-22 - column * 18, 12 + row * 18, 9, 9, {
             fill: glow,
             opacity: Math.max(0.04, 0.5 - (row + column) * 0.08),
           }),
@@ -186,8 +170,8 @@ export function drawPlate(_: string, number: number): string {
   const radius = pick([0, 6, 14], number)
   return stretching(
     linear('fill', stop(0, line, 0.85) + stop(0.55, panel, 0.9) + stop(1, deep, 0.9), { x2: 1, y2: 0.8 }) +
-      tag('rect', { width: '100%', height: '100%', rx: radius, fill: 'url(#fill)' }) +
+      cover('url(#fill)', { rx: radius }) +
       pick(looks, number) +
-      tag('rect', { x: 0, y: '22%', width: 4, height: '56%', rx: 2, fill: number % 2 ? accent : glow }),
+      rect(0, '22%', 4, '56%', { rx: 2, fill: number % 2 ? accent : glow }),
   )
 }

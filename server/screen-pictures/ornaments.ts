@@ -1,12 +1,16 @@
 import {
+  circle,
   coloursOf,
+  ellipse,
   linear,
+  outline,
   path,
   pick,
   radial,
-  stop,
   randomOf,
+  rect,
   sized,
+  stop,
   tag,
   times,
   type Colours,
@@ -16,8 +20,11 @@ import {
 /** Round drawings of 200 by 200 around their middle, which a border may turn. */
 type Ring = (radius: number, colours: Colours, random: Random) => string
 
-const circle = (r: number, attributes: Record<string, string | number | undefined>) =>
-  tag('circle', { r, fill: 'none', ...attributes })
+const ring = (r: number, stroke: string, width = 1, attributes = {}) =>
+  circle(0, 0, r, { fill: 'none', stroke, 'stroke-width': width, ...attributes })
+
+const circleAt = (radius: number, turn: number, r: number, attributes: Record<string, string | number>) =>
+  circle(radius * Math.cos(turn * 6.2832), radius * Math.sin(turn * 6.2832), r, attributes)
 
 const point = (radius: number, turn: number) =>
   `${radius * Math.cos(turn * 2 * Math.PI)} ${radius * Math.sin(turn * 2 * Math.PI)}`
@@ -26,9 +33,8 @@ const arc = (radius: number, from: number, to: number) =>
   `M${point(radius, from)}A${radius} ${radius} 0 ${to - from > 0.5 ? 1 : 0} 1 ${point(radius, to)}`
 
 const rings: readonly Ring[] = [
-  (r, { line }) => circle(r, { stroke: line, 'stroke-width': 1 }),
-  (r, { glow }, random) =>
-    circle(r, { stroke: glow, 'stroke-width': 2, 'stroke-dasharray': `${random(2, 9)} ${random(3, 8)}` }),
+  (r, { line }) => ring(r, line),
+  (r, { glow }, random) => ring(r, glow, 2, { 'stroke-dasharray': `${random(2, 9)} ${random(3, 8)}` }),
   (r, { line }, random) => {
     const count = Math.round(random(12, 30)) * 2
     return path(
@@ -41,23 +47,14 @@ const rings: readonly Ring[] = [
   },
   (r, { glow }, random) => {
     const count = Math.round(random(2, 5))
-    return path(
-      times(count, (index) => arc(r, index / count, (index + 0.62) / count)),
-      { fill: 'none', stroke: glow, 'stroke-width': random(3, 6), opacity: 0.85 },
-    )
+    const arcs = times(count, (index) => arc(r, index / count, (index + 0.62) / count))
+    return outline(arcs, glow, random(3, 6), { opacity: 0.85 })
   },
   (r, { accent, line }, random) => {
     const count = Math.round(random(3, 8))
     return (
-      circle(r, { stroke: line, opacity: 0.6 }) +
-      times(count, (index) =>
-        tag('circle', {
-          cx: r * Math.cos((index / count) * 6.2832),
-          cy: r * Math.sin((index / count) * 6.2832),
-          r: 3,
-          fill: accent,
-        }),
-      )
+      ring(r, line, 1, { opacity: 0.6 }) +
+      times(count, (index) => circleAt(r, index / count, 3, { fill: accent }))
     )
   },
   (r, { line }, random) => {
@@ -71,10 +68,10 @@ const rings: readonly Ring[] = [
       { fill: line, opacity: 0.75 },
     )
   },
-  (r, { line }, random) => circle(r, { stroke: line, 'stroke-width': random(7, 12), opacity: 0.25 }),
+  (r, { line }, random) => ring(r, line, random(7, 12), { opacity: 0.25 }),
 ]
 
-const glowing = (r: number) => tag('circle', { r, fill: 'url(#glow)' })
+const glowing = (r: number) => circle(0, 0, r, { fill: 'url(#glow)' })
 
 const dial: Ring = (_, colours, random) => {
   let radius = 96
@@ -92,10 +89,7 @@ const stage: Ring = (_, { line, glow }, random) => {
   return (
     path('M-62 46L-82 -90H82L62 46Z', { fill: 'url(#rise)' }) +
     times(4, (index) =>
-      tag('ellipse', {
-        cy: 56 + (index === 0 ? lift : 0) - index * 4,
-        rx: 94 - index * 15,
-        ry: 28 - index * 4.6,
+      ellipse(0, 56 + (index === 0 ? lift : 0) - index * 4, 94 - index * 15, 28 - index * 4.6, {
         fill: index === 2 ? 'url(#glow)' : 'none',
         stroke: index % 2 ? glow : line,
         'stroke-width': index === 1 ? 3 : 1.4,
@@ -103,14 +97,7 @@ const stage: Ring = (_, { line, glow }, random) => {
       }),
     ) +
     times(9, () =>
-      tag('rect', {
-        x: random(-56, 56),
-        y: random(-70, 20),
-        width: 1.4,
-        height: random(8, 26),
-        fill: glow,
-        opacity: random(0.2, 0.8),
-      }),
+      rect(random(-56, 56), random(-70, 20), 1.4, random(8, 26), { fill: glow, opacity: random(0.2, 0.8) }),
     )
   )
 }
@@ -150,14 +137,10 @@ const sphere: Ring = (_, { line, glow }, random) => {
     tag(
       'g',
       { fill: 'none', stroke: line, transform: `rotate(${tilt})`, opacity: 0.85 },
-      times(6, (index) => tag('ellipse', { rx: 72 * Math.sin((index * Math.PI) / 10), ry: 72 })) +
-        times(5, (index) =>
-          tag('ellipse', { cy: (index - 2) * 26, rx: Math.sqrt(72 ** 2 - ((index - 2) * 26) ** 2), ry: 7 }),
-        ),
+      times(6, (index) => ellipse(0, 0, 72 * Math.sin((index * Math.PI) / 10), 72)) +
+        times(5, (index) => ellipse(0, (index - 2) * 26, Math.sqrt(72 ** 2 - ((index - 2) * 26) ** 2), 7)),
     ) +
-    tag('ellipse', {
-      rx: 96,
-      ry: random(18, 34),
+    ellipse(0, 0, 96, random(18, 34), {
       fill: 'none',
       stroke: glow,
       'stroke-width': 2,
@@ -173,16 +156,13 @@ const blossom: Ring = (_, { line, glow }, random) => {
   return (
     glowing(96) +
     times(count, (index) =>
-      tag('circle', {
-        cx: (94 - radius) * Math.cos((index / count) * 6.2832),
-        cy: (94 - radius) * Math.sin((index / count) * 6.2832),
-        r: radius,
+      circleAt(94 - radius, index / count, radius, {
         fill: 'none',
         stroke: index % 2 ? line : glow,
         opacity: 0.7,
       }),
     ) +
-    circle(94, { stroke: glow, 'stroke-width': 2, 'stroke-dasharray': '3 6' })
+    ring(94, glow, 2, { 'stroke-dasharray': '3 6' })
   )
 }
 
