@@ -23,53 +23,36 @@ export function zipSize(entries: readonly ZipEntry[]): number | undefined {
   return size > largest || entries.length > 0xffff ? undefined : size
 }
 
+/** Numbers of two bytes, the lesser one first. */
+const short = (...numbers: number[]) => Buffer.from(numbers.flatMap((number) => [number, number >>> 8]))
+/** Numbers of four bytes. */
+const long = (...numbers: number[]) => short(...numbers.flatMap((number) => [number, number >>> 16]))
+
 /** An archive of files as they are: most attachments are compressed already. */
 export async function* zip(entries: readonly ZipEntry[]): AsyncGenerator<Buffer> {
-  const list: Buffer[] = []
+  const parts: Buffer[] = []
   let place = 0
   for (const entry of entries) {
     const name = Buffer.from(entry.name)
     const common = await commonHeader(entry, name.length)
-    yield signed(0x04034b50, common, name)
+    yield Buffer.concat([long(0x04034b50), common, name])
     yield* createReadStream(entry.path) as AsyncIterable<Buffer>
-    const more = Buffer.alloc(14)
-    more.writeUInt32LE(place, 10)
-    list.push(signed(0x02014b50, Buffer.from([20, 0]), common, more, name))
+    parts.push(long(0x02014b50), short(20), common, short(0, 0, 0), long(0, place), name)
     place += headerSize + name.length + entry.size
   }
-  const end = Buffer.alloc(18)
-  end.writeUInt16LE(list.length, 4)
-  end.writeUInt16LE(list.length, 6)
-  end.writeUInt32LE(
-    list.reduce((sum, { length }) => sum + length, 0),
-    8,
-  )
-  end.writeUInt32LE(place, 12)
-  yield Buffer.concat(list)
-  yield signed(0x06054b50, end)
-}
-
-function signed(signature: number, ...parts: Buffer[]): Buffer {
-  const head = Buffer.alloc(4)
-  head.writeUInt32LE(signature)
-  return Buffer.concat([head, ...parts])
+  const list = Buffer.concat(parts)
+  const { length } = entries
+  yield list
+  yield Buffer.concat([long(0x06054b50), short(0, 0, length, length), long(list.length, place), short(0)])
 }
 
 /** What a file's own header and the list at the end have in common. */
 async function commonHeader({ path, size, changed }: ZipEntry, nameLength: number): Promise<Buffer> {
   let checksum = 0
   for await (const piece of createReadStream(path) as AsyncIterable<Buffer>) checksum = crc32(piece, checksum)
-  const header = Buffer.alloc(26)
-  header.writeUInt16LE(20, 0)
   // Names are UTF-8.
-  header.writeUInt16LE(0x0800, 2)
-  header.writeUInt16LE(timeOf(changed), 6)
-  header.writeUInt16LE(dateOf(changed), 8)
-  header.writeUInt32LE(checksum, 10)
-  header.writeUInt32LE(size, 14)
-  header.writeUInt32LE(size, 18)
-  header.writeUInt16LE(nameLength, 22)
-  return header
+  const kind = short(20, 0x0800, 0, timeOf(changed), dateOf(changed))
+  return Buffer.concat([kind, long(checksum, size, size), short(nameLength, 0)])
 }
 
 const timeOf = (time: Date) => (time.getHours() << 11) | (time.getMinutes() << 5) | (time.getSeconds() >> 1)
