@@ -1,3 +1,4 @@
+import { addTo } from './add-to'
 import { onceFor } from './read-once'
 
 /**
@@ -25,13 +26,7 @@ export const isAmong = (paths: ReadonlySet<string>, path: string): boolean =>
 /** Forms have many links, and each of their fields is asked about. */
 const byTrigger = onceFor((links: readonly FieldLink[]) => {
   const found = new Map<string, FieldLink[]>()
-  for (const link of links) {
-    for (const trigger of link.from) {
-      const others = found.get(trigger)
-      if (others) others.push(link)
-      else found.set(trigger, [link])
-    }
-  }
+  for (const link of links) for (const trigger of link.from) addTo(found, trigger, link)
   return found
 })
 

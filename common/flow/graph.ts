@@ -1,3 +1,4 @@
+import { addTo } from '../add-to'
 import { parseRecord } from '../record-text'
 import { say, type Words } from '../sentence'
 
@@ -59,11 +60,7 @@ export function sizeFault(
 /** Where the links from each node lead, in their order. */
 export function endsOf(links: Links): Map<string, string[]> {
   const ends = new Map<string, string[]>()
-  for (const { startId, endId } of links) {
-    const known = ends.get(startId)
-    if (known) known.push(endId)
-    else ends.set(startId, [endId])
-  }
+  for (const { startId, endId } of links) addTo(ends, startId, endId)
   return ends
 }
 

@@ -1,3 +1,4 @@
+import { addTo } from '../../common/add-to'
 import { refuse } from '../core/refusal'
 import { exactArithmetic } from './exact-arithmetic'
 import { isNumber as holdsNumber, type ModelField } from './model'
@@ -147,12 +148,7 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = [], amoun
   /** Where expressions get their names, with or without "as". */
   const named = new Map<string, number[]>()
   for (const at of words.keys()) {
-    if (!/^(as|\))$/.test(word(at - 1)) || !isName(word(at))) continue
-    const name = unquoted(word(at))
-    named
-      .set(name, named.get(name) ?? [])
-      .get(name)
-      ?.push(at)
+    if (/^(as|\))$/.test(word(at - 1)) && isName(word(at))) addTo(named, unquoted(word(at)), at)
   }
   const placesNaming = (name: string) => named.get(unquoted(name)) ?? []
   /** Whether the statement gives a name to such an expression. */

@@ -1,5 +1,6 @@
 import { AsyncLocalStorage } from 'node:async_hooks'
 import { setImmediate } from 'node:timers'
+import { addTo } from '../../common/add-to'
 
 /** How long work goes on before the other requests are served, in milliseconds. */
 const timeSlice = 10
@@ -48,9 +49,7 @@ function goOn(): void {
 
 function standInLine(person: string | undefined, begin: () => void): void {
   if (!lines.size) setImmediate(goOn)
-  const line = lines.get(person)
-  if (line) line.push(begin)
-  else lines.set(person, [begin])
+  addTo(lines, person, begin)
 }
 
 /** Long work awaits this between its pieces: the server has one thread for all requests. */

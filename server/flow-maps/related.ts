@@ -1,3 +1,4 @@
+import { addTo } from '../../common/add-to'
 import {
   usualTemplate,
   type FlowMap,
@@ -83,16 +84,11 @@ export async function relatedRecords(
   }
 
   const neighbours = new Map<string, NodeRecords['linknode']>()
-  const tell = (id: string, linknodeid: string, blink: boolean) => {
-    const known = neighbours.get(id)
-    if (known) known.push({ linknodeid, blink })
-    else neighbours.set(id, [{ linknodeid, blink }])
-  }
   for (const link of map.linkList) {
     const { startId, endId } = link
     const blink = found.has(startId) && found.has(endId) && (await tiedBy(link, 'end', 1)).length > 0
-    tell(startId, endId, blink)
-    tell(endId, startId, blink)
+    addTo(neighbours, startId, { linknodeid: endId, blink })
+    addTo(neighbours, endId, { linknodeid: startId, blink })
   }
 
   let room = mostText

@@ -1,3 +1,4 @@
+import { addTo } from '../../common/add-to'
 import { ownOpinions } from '../../common/flow/opinions'
 import { withdrawnState } from '../../common/flow/way'
 import { Sentence } from '../../common/sentence'
@@ -48,7 +49,7 @@ export function approvalRecords(db: Db, run: Run, tasks: StoredTask[] = tasksOf(
     run.id,
   )
   const filesOf = new Map<string, File[]>()
-  for (const file of files) filesOf.set(file.task, [...(filesOf.get(file.task) ?? []), file])
+  for (const file of files) addTo(filesOf, file.task, file)
   return tasks.map((task) => {
     const node = nodeOf(flow, task.node)
     const own = filesOf.get(String(task.id)) ?? []

@@ -1,3 +1,5 @@
+import { addTo } from '../../common/add-to'
+
 /** What a person has to do, or is told, in a step of a flow instance. */
 export interface Task {
   /** Missing until the task is stored. */
@@ -166,11 +168,7 @@ export const peopleOf = (tasks: Task[]) => new Set(tasks.map(({ person }) => per
 /** In the order of their numbers. */
 export function groupsBy(tasks: Task[], number: 'grade' | 'panel'): Task[][] {
   const groups = new Map<number, Task[]>()
-  for (const task of tasks) {
-    const group = groups.get(task[number])
-    if (group) group.push(task)
-    else groups.set(task[number], [task])
-  }
+  for (const task of tasks) addTo(groups, task[number], task)
   return [...groups].sort(([one], [other]) => one - other).map(([, group]) => group)
 }
 

@@ -1,3 +1,4 @@
+import { addTo } from '../../common/add-to'
 import { isDash, isEmptyText } from '../../common/blank'
 import {
   dateOfCell,
@@ -374,10 +375,8 @@ async function offeredRows(
     const left = key.type === 'text' ? values.filter((value) => !found.has(value)) : []
     if (left.length) {
       const alike = new Map<string, Row[]>()
-      for (const one of await read({ named: { field: key, texts: left } })) {
-        const code = foldCase(textIn(one, key))
-        alike.set(code, [...(alike.get(code) ?? []), one])
-      }
+      for (const one of await read({ named: { field: key, texts: left } }))
+        addTo(alike, foldCase(textIn(one, key)), one)
       for (const value of left) for (const one of alike.get(foldCase(value)) ?? []) add(value, one)
     }
     return new Map([...found].map(([value, same]) => [value, [...same.values()]]))

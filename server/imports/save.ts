@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import { appendFileSync, createReadStream } from 'node:fs'
 import { mkdir, stat, truncate, writeFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
+import { addTo } from '../../common/add-to'
 import { isEmptyText } from '../../common/blank'
 import { faultIn } from '../../common/fault'
 import { lostFieldsOf } from '../company/lost-fields'
@@ -328,10 +329,6 @@ async function* batchesOf(
 
 async function groupRows(rows: readonly ImportRow[]): Promise<ImportRow[][]> {
   const groups = new Map<string, ImportRow[]>()
-  await eachInPieces(rows, (row) => {
-    const group = groups.get(row.link_id)
-    if (group) group.push(row)
-    else groups.set(row.link_id, [row])
-  })
+  await eachInPieces(rows, (row) => addTo(groups, row.link_id, row))
   return [...groups.values()]
 }

@@ -1,3 +1,4 @@
+import { addTo } from '../../common/add-to'
 import { isEmptyText } from '../../common/blank'
 import { tableOf, type DataModel } from '../company/model'
 import { timeOf } from '../core/dates'
@@ -52,11 +53,9 @@ export function contentOf(row: SheetRow, columns: readonly Column[]): Content {
 /** Notes in each row what the file says of its record. */
 export async function noteSources(rows: readonly ImportRow[], contents: readonly Content[]): Promise<void> {
   const records = new Map<string, Content[]>()
-  await eachInPieces(rows.entries(), ([place, { link_id }]) => {
-    const own = records.get(link_id) ?? []
-    own.push(contents[place] ?? { byField: '', byHeading: '' })
-    records.set(link_id, own)
-  })
+  await eachInPieces(rows.entries(), ([place, { link_id }]) =>
+    addTo(records, link_id, contents[place] ?? { byField: '', byHeading: '' }),
+  )
   const digestOf = (texts: string[]) => digest(texts).slice(0, sourceLength)
   const sources = new Map<string, string>()
   await eachInPieces(records, ([link, own]) =>

@@ -1,3 +1,4 @@
+import { addTo } from '../../common/add-to'
 import type { Db } from '../core/database'
 import { eachInPieces } from '../core/pace'
 import { storeRow } from '../core/rows'
@@ -72,10 +73,7 @@ export async function notesOf(
       if (note.isUnread) unread.set(note.uid, note.mail)
       return
     }
-    const name = isHere ? sizedName(note) : note.identity
-    const alike = loose.get(name)
-    if (alike) alike.push(note)
-    else loose.set(name, [note])
+    addTo(loose, isHere ? sizedName(note) : note.identity, note)
   })
   // Notes of an older version.
   db.run(

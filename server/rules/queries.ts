@@ -1,4 +1,5 @@
 import { AsyncLocalStorage } from 'node:async_hooks'
+import { addTo } from '../../common/add-to'
 import { Fault } from '../../common/fault'
 import { say, typed } from '../../common/sentence'
 import { sectionsOf, tableOf, viewsOf, type DataModel } from '../company/model'
@@ -157,9 +158,7 @@ async function answersTo(caller: Caller, questions: Iterable<Question>): Promise
       continue
     }
     const { text, values } = query
-    const sets = asked.get(text) ?? []
-    asked.set(text, sets)
-    sets.push({ question, values })
+    addTo(asked, text, { question, values })
   }
   for (const [text, sets] of asked) {
     const each = sets.map(({ values }) => values)
