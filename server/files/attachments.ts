@@ -5,14 +5,12 @@ import { operation, RawReply, refuse, required, text, unread, type CallContext }
 import { callOff } from '../core/kept-answers'
 import { eachInPieces } from '../core/pace'
 import { translationsOf } from '../core/translations'
-import { downloadHeaders } from './download'
+import { downloadHeaders, opened } from './download'
 import { dropStored, inTurn, requestOf, sentFile, storeOf, uploaded } from './index'
 import { fileNamed } from './holders'
 import { checkReader, checkRemover, currentKey, hasOwnRule, isReader, ownFiles, type FileRow } from './owners'
 import { letGo } from './record-files'
 import { folderNames, zip, zipSize } from './zip'
-
-const zipOf = { right: 'user', plain: true, page: true } as const
 
 /** The files of a record, of one of its fields or of an approver's task. */
 export const attachmentOperations = [
@@ -83,7 +81,7 @@ export const attachmentOperations = [
 
   operation(
     'batchattachmentdownload',
-    { ...zipOf, fields: { keyid: required, classcode: text, class: text, lang: text } },
+    { ...opened, fields: { keyid: required, classcode: text, class: text, lang: text } },
     ({ keyid, classcode, class: other, lang }, context) =>
       sendAll(recordOf(keyid, context), { attachmentClass: classcode || other, lang }, context),
   ),

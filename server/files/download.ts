@@ -2,6 +2,9 @@ import { open, stat } from 'node:fs/promises'
 import { FileReply } from '../core/file-reply'
 import { RawReply } from '../core/operation'
 
+/** How files are asked for: by addresses that people open. */
+export const opened = { right: 'user', plain: true, page: true } as const
+
 /** What a browser may show or hand to a calendar; anything else, markup above all, is only saved. */
 const shownTypes = new Map(
   Object.entries({

@@ -10,7 +10,7 @@ import { checkSelf } from '../core/self'
 import { createTurns } from '../core/turns'
 import { recognise } from '../outside/recognition'
 import { acceptsFile, isKeyOfFiles } from './accepted'
-import { sendFile } from './download'
+import { opened, sendFile } from './download'
 import { readUpload, type UploadForm } from './form'
 import { checkHeld, checkReader, checkWriter, currentKey, documentClass } from './owners'
 import type { FileOwner, FileRow } from './owners'
@@ -36,20 +36,14 @@ export const fileOperations = [
       return reply(file ? { result: [file], result1: recognise(ocrtype) } : { result: [] })
     },
   ),
-  operation(
-    'GetAttFile',
-    { fields: { fileid: required }, right: 'user', plain: true, page: true },
-    ({ fileid }, context) => send(fileid, context, 'inline'),
+  operation('GetAttFile', { ...opened, fields: { fileid: required } }, ({ fileid }, context) =>
+    send(fileid, context, 'inline'),
   ),
-  operation(
-    'DwonAttFile',
-    { fields: { fileid: required }, right: 'user', plain: true, page: true },
-    ({ fileid }, context) => send(fileid, context, 'attachment'),
+  operation('DwonAttFile', { ...opened, fields: { fileid: required } }, ({ fileid }, context) =>
+    send(fileid, context, 'attachment'),
   ),
-  operation(
-    'attachmentdownload',
-    { fields: { key: required }, right: 'user', plain: true, page: true },
-    ({ key }, context) => send(key, context, 'attachment'),
+  operation('attachmentdownload', { ...opened, fields: { key: required } }, ({ key }, context) =>
+    send(key, context, 'attachment'),
   ),
 ]
 

@@ -9,12 +9,11 @@ import {
   type RawReply,
 } from '../core/operation'
 import { markup, page } from '../core/page'
-import { sendFile } from './download'
+import { opened, sendFile } from './download'
 import { storeOf } from './index'
 import { fileNamed } from './holders'
 import { checkReader, type FileRow } from './owners'
 
-const opened = { right: 'user', plain: true, page: true } as const
 const byName = { path: text, name: required, atttype: text }
 
 /** The kind of an office file, then its place: in a folder of this server, or on the file server. */
