@@ -174,25 +174,15 @@ const wholePatterns = [
   [/^\s*(?:19|20)\d\d年?\s*$/, 'yyyy'],
 ] as const
 
-function momentIn(text: string): [start: Date, unit: TimeUnit] | undefined {
+/**
+ * The first and the last moment of what a text names, and how long that is: "2026年12月1日" is a day, "202612" a month, and
+ * "2026" a year.
+ */
+export function momentsIn(text: string): [first: string, last: string, unit: TimeUnit] | undefined {
   const pattern = wholePatterns.find(([written]) => written.test(text))?.[1]
   const start = isTimeAlone(text) ? undefined : readDate(text, pattern)
-  return start && [start, unitIn(text, pattern)]
-}
-
-/** The first and the last moment of what a text names: "2026年12月1日" is a day, "202612" a month, and "2026" a year. */
-export function momentsIn(text: string): [first: string, last: string] | undefined {
-  const [start, unit] = momentIn(text) ?? []
-  return (
-    start && [
-      timeOf(start),
-      timeOf(
-        dayjs(start)
-          .endOf(unit ?? 'day')
-          .toDate(),
-      ),
-    ]
-  )
+  const unit = unitIn(text, pattern)
+  return start && [timeOf(start), timeOf(dayjs(start).endOf(unit).toDate()), unit]
 }
 
 const lengths: Record<TimeUnit, number> = {
@@ -207,8 +197,8 @@ const lengths: Record<TimeUnit, number> = {
 
 /** How all moments begin that a text names, as they are stored: "2026/5" as "2026-05". */
 export function beginningIn(text: string): string | undefined {
-  const [start, unit] = momentIn(text) ?? []
-  return start && timeOf(start).slice(0, lengths[unit ?? 'day'])
+  const [first, , unit = 'day'] = momentsIn(text) ?? []
+  return first?.slice(0, lengths[unit])
 }
 
 function timesOf({ title, type }: ModelField, value: string): [string, string] {
