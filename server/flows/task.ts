@@ -118,19 +118,12 @@ export function become(task: Task, state: TaskState, time: string): void {
   if (state === 'coming') Object.assign(task, unreached, task.kind !== 'notice' && { arrived: task.arrived })
   else if (state === 'waiting' || state === 'unread') task.arrived = time
   else if (state === 'acted') task.arrived = task.done = time
-  else if (decisions.has(state)) task.done = time
+  else if (!undone.has(state)) task.done = time
   task.state = state
 }
 
-/** What people do with a task. */
-const decisions: ReadonlySet<TaskState> = new Set([
-  'agreed',
-  'refused',
-  'returned',
-  'handedOver',
-  'withdrawn',
-  'read',
-])
+/** Other than a decision, and not when the task comes to its person. */
+const undone: ReadonlySet<TaskState> = new Set(['held', 'agreedBefore', 'refusedBefore', 'notNeeded'])
 
 export const isWaiting = ({ state }: Task): boolean => state === 'waiting' || state === 'held'
 
