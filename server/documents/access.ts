@@ -1,6 +1,7 @@
+import { faultIn } from '../../common/fault'
 import { companyOf } from '../company/company'
 import type { Db } from '../core/database'
-import { refuse, Refused, type CallContext } from '../core/operation'
+import { refuse, type CallContext } from '../core/operation'
 import { mayUse } from '../core/rights'
 import { checkReader, checkReplacer, type FileOwner } from '../files/owners'
 import { mayOpen, type Caller } from '../rights/forms'
@@ -63,15 +64,8 @@ export function checkDocumentWriter(path: string, context: CallContext): void {
   if (isOthers(path, context) && !isShared(parts, context)) refuse('不能替换他人保存的文档')
 }
 
-export function mayWriteDocument(path: string, context: CallContext): boolean {
-  try {
-    checkDocumentWriter(path, context)
-    return true
-  } catch (error) {
-    if (error instanceof Refused) return false
-    throw error
-  }
-}
+export const mayWriteDocument = (path: string, context: CallContext): boolean =>
+  faultIn(() => checkDocumentWriter(path, context)) === undefined
 
 export function rememberMaker(path: string, { db, user }: Caller): void {
   db.run('insert or ignore into document_makers values (?, ?)', partsOf(path).join('/'), user.code)

@@ -1,7 +1,8 @@
+import { faultIn } from '../../common/fault'
 import { companyOf, findModel } from '../company/company'
 import { tableOf, type DataModel } from '../company/model'
 import type { Db, Sql } from '../core/database'
-import { refuse, Refused, type User } from '../core/operation'
+import { refuse, type User } from '../core/operation'
 import { mayUse } from '../core/rights'
 import { isApprover, mayChange } from '../flows/record-task'
 import { checkOpen, readHead } from '../records/store'
@@ -69,15 +70,8 @@ export function checkReader(db: Db, user: User, file: NamedFile): void {
   if (!isOpen) refuse('没有使用这个文件的权限')
 }
 
-export function isReader(db: Db, user: User, file: NamedFile): boolean {
-  try {
-    checkReader(db, user, file)
-    return true
-  } catch (error) {
-    if (error instanceof Refused) return false
-    throw error
-  }
-}
+export const isReader = (db: Db, user: User, file: NamedFile): boolean =>
+  faultIn(() => checkReader(db, user, file)) === undefined
 
 /**
  * Whether the person may open one of the records that name the file or have named it, or is shown it by a page of theirs.
