@@ -1,5 +1,8 @@
-import { isOn, type ControlDescriptor, type FormDesign } from '@common/design'
+import { isBlank } from '@common/blank'
+import { firstChoice, isOn, type ControlDescriptor, type FormDesign } from '@common/design'
 import { fieldOf } from '@common/fields/field'
+import { hasDefault } from '@/components/host/record/defaults'
+import { amongChoices } from '@/components/host/record/offered'
 import { textOf } from '@/lib/format/text'
 import { isFilledBy } from './lost-sources'
 import { titleOf } from './tree'
@@ -7,13 +10,18 @@ import { textAbout } from './unstored-fields'
 
 /** What keeps the choices of inputs and columns from being chosen, or from being read elsewhere. */
 export function choiceGaps(inputs: readonly ControlDescriptor[], design: FormDesign): string[] {
-  const empty = isFilledBy(design, 'options') ? [] : inputs.filter(hasNoChoices)
+  // Scripts may bring others.
+  const fixed = isFilledBy(design, 'options') ? [] : inputs
   return [
     textAbout(
       '{0} 的选择项目没有值，或与其他项目的值相同，选中后不能正确保存',
       inputs.filter(hasUnclearChoices).map(titleOf),
     ),
-    textAbout('{0} 没有可选的项目，无法填写（“枚举显示”只用于显示）', empty.map(titleOf)),
+    textAbout('{0} 的默认值不是可选的项目，不起作用', fixed.filter(hasLostDefault).map(titleOf)),
+    textAbout(
+      '{0} 没有可选的项目，无法填写（“枚举显示”只用于显示）',
+      fixed.filter(hasNoChoices).map(titleOf),
+    ),
   ]
 }
 
@@ -27,6 +35,13 @@ export function choicesIn(input: ControlDescriptor): { label?: string; value?: u
 function hasUnclearChoices(input: ControlDescriptor): boolean {
   const values = choicesIn(input)?.map(({ value }) => textOf(value)) ?? []
   return new Set(values).size < values.length || (values.includes('') && !isOn(input.isfilter))
+}
+
+/** The one that it came with is nobody's. */
+function hasLostDefault(input: ControlDescriptor): boolean {
+  const [choices = [], text] = [choicesIn(input), textOf(input.options?.defaultValue)]
+  const isMeant = hasDefault(input) && text !== firstChoice && !text.includes('@@')
+  return choices.length > 0 && isMeant && isBlank(amongChoices(text, choices, input))
 }
 
 function hasNoChoices(input: ControlDescriptor): boolean {

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
 import { expect, test } from 'vitest'
-import type { ControlDescriptor } from '@common/design'
+import { firstChoice, type ControlDescriptor } from '@common/design'
 import { formRenderers } from '@/components/formitem/form-renderers'
 import { pageRenderers } from '@/components/portaldesign/show/page-renderers'
 import type { DataSource } from './data-source'
@@ -84,6 +84,14 @@ test.each<[string, ControlDescriptor[], string[]]>([
       { ...choice('数据集', '', ''), options: { options: [{}, {}], bremote: '1' } },
     ],
     ['急用、同值 的选择项目没有值，或与其他项目的值相同，选中后不能正确保存'],
+  ],
+  [
+    'defaults that are no choices',
+    ['一般', '普通', '1', firstChoice, '@@depname'].map((defaultValue) => {
+      const { options, ...select } = choice(defaultValue, '1')
+      return { ...select, options: { ...options, defaultValue } }
+    }),
+    ['一般 的默认值不是可选的项目，不起作用'],
   ],
   [
     'a drop-down column without choices',

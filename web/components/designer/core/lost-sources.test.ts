@@ -86,6 +86,15 @@ test.each<[string, ControlDescriptor, Partial<DataModelEntry>, string]>([
     '数据集没有要显示的字段：客户.orders',
   ],
   [
+    'a table of a list with the columns that it came with',
+    { type: 'tableview', title: '客户', datasource: 'Loans', cols: [{ field: 'who' }, { field: 'text1' }] },
+    {
+      ...{ modeltype: 'datalist', listcode: 'loans' },
+      list: [{ fields: [{ cols: [{ field: 'who' }] }] }],
+    },
+    '数据集没有要显示的字段：客户.text1',
+  ],
+  [
     "a portal page's table from another page",
     { type: 'tableview', title: '客户', datasource: 'Sums', cols: [{ field: 'total' }] },
     { modelcode: 'others' },

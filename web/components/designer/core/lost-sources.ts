@@ -7,7 +7,7 @@ import { areRowsUsed } from '@/components/host/kept-changes'
 import { textOf } from '@/lib/format/text'
 import type { DesignerMembers } from './designer'
 import { controlsIn, isGrid, titleOf } from './tree'
-import { textAbout } from './unstored-fields'
+import { storedFields, textAbout } from './unstored-fields'
 
 /** How scripts name the rows that they add up and the queries that they load. */
 const naming =
@@ -41,13 +41,18 @@ export function lostSourcesText({
         !codes.has(name.toLowerCase()) &&
         ![name, name.toLowerCase()].some((written) => isBrought(written, control)),
     )
+  /** The fields of the rows of one of these data sets, as far as they are known. */
+  function rowsOf(sources: readonly string[]): ReadonlySet<unknown> | undefined {
+    const isMeant = ({ sourcecode }: { sourcecode: string }) => sources.includes(sourcecode.toLowerCase())
+    const query = datasource?.find((entry) => isMeant({ sourcecode: entry.modelcode, ...entry }))
+    if (query?.columns) return new Set(query.columns)
+    return storedFields(DataSource.filter((node) => node.type === 'datalist' && isMeant(node)))
+  }
   function lackedOf(owner: ControlDescriptor, sources: readonly string[], fields: readonly unknown[]) {
-    const query = datasource?.find(({ modelcode, sourcecode = modelcode }) =>
-      sources.includes(sourcecode.toLowerCase()),
-    )
+    const known = rowsOf(sources)
     const lacked = fields
       .map(textOf)
-      .filter((field) => field && query?.columns?.includes(field) === false && !isFilledBy(controls, field))
+      .filter((field) => field && known?.has(field) === false && !isFilledBy(controls, field))
     return [...new Set(lacked)].map((field) => `${titleOf(owner)}.${field}`)
   }
   const lackedChoices = (input: ControlDescriptor) => {
@@ -115,7 +120,8 @@ export function isFilledBy(settings: object, name: string): boolean {
  */
 export function mayBeFilled(design: object, name = ''): boolean {
   const escaped = escapedName(name)
-  const inScript = String.raw`['\x60]${escaped}['\x60]|\\"${escaped}\\"|[{,\s]${escaped}\s*:`
+  const isRead = String.raw`(?<!columnSum\([^()]*)`
+  const inScript = String.raw`${isRead}(?:['\x60]${escaped}['\x60]|\\"${escaped}\\")|[{,\s]${escaped}\s*:`
   const byReference = String.raw`"retfield":"(?:[^"]*,)?\s*${escaped}\s*[,"]`
   return isFilledBy(design, name) || new RegExp(`${inScript}|${byReference}`).test(JSON.stringify(design))
 }

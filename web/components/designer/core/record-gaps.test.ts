@@ -1,30 +1,32 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
 import { expect, test } from 'vitest'
-import type { ControlDescriptor, FormSettings } from '@common/design'
+import type { ControlDescriptor, FormSettings, GridColumn } from '@common/design'
 import type { DataModelEntry } from '@common/wire/data-model'
 import { createDesigner } from './create-designer'
 import { formDesigner } from './kind'
 import { recordGaps } from './record-gaps'
 
+const size: GridColumn = {
+  ...{ field: 'size', label: '尺寸', coltype: '', edittype: 'number', editable: true, allownull: true },
+  options: { options: { defaultValue: 0 } },
+}
 const loans: DataModelEntry = {
   modeltype: 'datamodel',
   modelcode: 'loan',
   list: [
-    { bhead: '1', modelcode: 'loan', given: ['maker'], fields: [] },
-    { bhead: '-1', modelcode: 'tools', label: '工具', required: true, given: [], fields: [] },
+    { bhead: '1', modelcode: 'loan', given: ['maker'], fields: [{ type: 'date', field: 'until' }] },
+    { bhead: '-1', modelcode: 'tools', label: '工具', required: true, given: [], fields: [{ cols: [size] }] },
   ],
 }
 const button = (name: string, btnfun: string) => ({ type: 'button', name, text: btnfun, btnfun })
 const [add, save] = [button('a', 'add'), button('s', 'save')]
 const lines = { type: 'table', name: 'lines', datasource: 'Tools', cols: [] as ControlDescriptor[] }
 const input = (field: string, title: string, more: object = {}) => ({ type: 'text', field, title, ...more })
-const size = {
-  ...{ field: 'size', label: '尺寸', coltype: '', edittype: 'number', editable: true, allownull: true },
-  options: { options: { defaultValue: 0 } },
-}
+const area = { field: 'area', label: '面积', coltype: '', formula: '{size}*{size}', allownull: true }
 const closed = { options: { required: true, disabled: true } }
 const noLines = '单据必须有 工具，此窗体却没有，单据无法保存'
+const isOfOtherKind = (title: string) => `${title} 与所绑定字段的类型不符，填写后单据可能无法保存`
 const isStuck = (title: string) => `${title} 必填，却不能填写，也没有默认值，单据无法保存`
 
 test.each<[string, ControlDescriptor[], string?, FormSettings?]>([
@@ -56,6 +58,40 @@ test.each<[string, ControlDescriptor[], string?, FormSettings?]>([
     'a cell that nobody sees, with the default of its editor',
     [save, { ...lines, cols: [{ ...size, allownull: false, visible: false }] }],
     isStuck('尺寸'),
+  ],
+  [
+    'a cell that nobody can fill, and that scripts and formulas read',
+    [save, { ...lines, cols: [{ ...size, editable: false, allownull: false }, area] }],
+    isStuck('尺寸'),
+    { watch: "if (row.size == 2) data.sum = columnSum(data.tools, 'size')" },
+  ],
+  [
+    'cells that a formula and a script fill',
+    [
+      save,
+      {
+        ...lines,
+        cols: [
+          { ...area, allownull: false },
+          { ...size, editable: false, allownull: false },
+        ],
+      },
+    ],
+    '',
+    { watch: 'row.size = 2' },
+  ],
+  ['a day in a text box', [save, lines, input('until', '用途')], isOfOtherKind('用途')],
+  ['a day by its form', [save, lines, input('until', '归还日期', { regex: '^\\d+-\\d+-\\d+$' })]],
+  [
+    'a number in a text box of a line',
+    [
+      save,
+      {
+        ...lines,
+        cols: [{ ...size, edittype: 'text' }],
+      },
+    ],
+    isOfOtherKind('尺寸'),
   ],
   [
     'two columns for one field',

@@ -9,6 +9,7 @@ import {
 } from '@common/design'
 import { holdsData } from '@common/fields/column-kinds'
 import { fieldOf } from '@common/fields/field'
+import type { InputKind } from '@common/fields/input-kinds'
 import type { DataModelTable } from '@common/wire/data-model'
 import { shows } from '@/components/host/bodies'
 import { textOf } from '@/lib/format/text'
@@ -52,6 +53,7 @@ export function recordGaps({
     ),
     textAbout('单据必须有 {0}，此窗体却没有，单据无法保存', lostBodies(controls, tables)),
     textAbout('{0} 必填，却不能填写，也没有默认值，单据无法保存', closedFields(controls, tables)),
+    textAbout('{0} 与所绑定字段的类型不符，填写后单据可能无法保存', misplacedInputs(controls.list, tables)),
     textAbout('{0} 的最小值大于最大值，填写的数字都会变成同一个', crossedLimits(controls.list)),
     ...[headInputs(controls.list), ...gridsIn(controls.list).map(({ cols = [] }) => cols)]
       .flatMap(sharedFields)
@@ -90,17 +92,49 @@ function closedFields(design: FormDesign, tables: readonly DataModelTable[]): st
   const columns = grids.flatMap(({ cols = [] }) => cols.filter(holdsData))
   const isClosed = (input: ControlDescriptor) => {
     const { isRequired, isOpen } = fieldOf(input)
-    if (!isRequired || !isBlank(input.options?.defaultValue)) return false
+    if (!isRequired || !isBlank(input.options?.defaultValue) || isComputed(input)) return false
     // Rows have to be complete, whatever their grid shows. Controls that nobody sees demand nothing.
     return isColumn(input) ? !isOpen || isOff(input.visible) : !isOpen && !isOff(input.visible)
   }
   return [...headInputs(design.list), ...columns]
     .filter(({ field = '' }) => field && !given.has(field))
-    .filter((input) => isClosed(input) && isBlank(input.formula) && !mayBeFilled(design, input.field))
+    .filter((input) => isClosed(input) && !mayBeFilled(design, input.field))
     .map(titleOf)
 }
 
+const writing = ['text', 'markup'] as const
+
+/** What fields refuse, by the input that stands ready for them: a text box takes days and numbers only from the careful. */
+const refused: Partial<Record<InputKind['holds'], readonly InputKind['holds'][]>> = {
+  date: [...writing, 'number', 'stars', 'tick'],
+  datetime: [...writing, 'number', 'stars', 'tick'],
+  number: [...writing, 'date', 'datetime'],
+  tick: [...writing, 'date', 'datetime'],
+}
+
+/** The inputs and columns in which people write what their field refuses. */
+function misplacedInputs(list: readonly ControlDescriptor[], tables: readonly DataModelTable[]): string[] {
+  const isMisplaced = (ready: readonly ControlDescriptor[]) => (input: ControlDescriptor) => {
+    const stored = ready.find(({ field }) => field && field === input.field)
+    const { holds = 'nothing', isOpen, pattern } = fieldOf(input)
+    return isOpen && !pattern && stored && refused[fieldOf(stored).holds ?? 'nothing']?.includes(holds)
+  }
+  const head = tables
+    .flatMap(({ bhead, fields }) => (String(bhead) === '1' ? fields : []))
+    .flatMap((field): readonly ControlDescriptor[] => field.Items ?? [field])
+  const columns = gridsIn(list).flatMap((grid) => {
+    const body = tables.find(({ bhead, modelcode = '' }) => String(bhead) === '-1' && shows(grid, modelcode))
+    return (grid.cols ?? []).filter(isMisplaced(body?.fields[0]?.cols ?? []))
+  })
+  const inputs = headInputs(list).filter(isMisplaced(head))
+  return [...inputs, ...columns].map(titleOf)
+}
+
 const isColumn = ({ type }: ControlDescriptor) => type === undefined
+
+/** The formula of a column may fill another one. */
+const isComputed = ({ field, formula, targetfield }: ControlDescriptor) =>
+  !isBlank(formula) && (isBlank(targetfield) || targetfield === field)
 
 const gridsIn = (list: readonly ControlDescriptor[]) =>
   [...controlsIn(list)].filter(({ type }) => type === 'table')
