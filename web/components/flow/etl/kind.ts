@@ -1,8 +1,9 @@
 import { isBlank } from '@common/blank'
 import { processPalette } from '@common/etl/palette'
 import { linkFault } from '@common/etl/links'
-import { knowSources } from '@common/etl/source-changes'
+import { knowSources, sourceChanges } from '@common/etl/source-changes'
 import type { EtlGraph } from '@common/etl/process'
+import { textAbout } from '@/components/designer/core/unstored-fields'
 import type { ProcessKind } from '../process/kind'
 import { getLang, getPhrase } from '@/lib/translation'
 import { dialogs } from './dialogs'
@@ -21,6 +22,18 @@ function saveFault({ nodeList }: EtlGraph) {
   return faults.at(-1)
 }
 
+/** Names the nodes whose settings ask for fields that don't reach them any more. */
+function publishGap(graph: EtlGraph): string {
+  const lacking = graph.nodeList.filter((node) => {
+    const { gone = [], renamed } = sourceChanges(graph, node) ?? {}
+    return gone.length || renamed?.size
+  })
+  return textAbout(
+    '节点 {0} 所用的字段已改名或不存在，运行时会出错，请打开节点设置确认',
+    lacking.map(({ meta }) => meta.desc || getLang(meta.label)),
+  )
+}
+
 /** Reads, joins, changes and writes rows. */
 export const etlKind: ProcessKind<EtlPage> = {
   name: '数据处理流程设计',
@@ -35,6 +48,7 @@ export const etlKind: ProcessKind<EtlPage> = {
       ? '只能有一个结果集输出节点'
       : undefined,
   saveFault,
+  publishGap,
   linkFault,
   loaded: knowSources,
   rows: nodeRows,

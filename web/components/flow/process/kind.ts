@@ -25,6 +25,8 @@ export interface ProcessKind<Page extends ProcessPage = ProcessPage> {
   /** Why a node can't be added, or a graph not be saved. A message may name the node to look at. */
   dropFault?(meta: Omit<EtlMeta, 'id'>, graph: EtlGraph): string | undefined
   saveFault?(graph: EtlGraph): { text: string; node: EtlNode } | undefined
+  /** What will stop the graph when it runs, though it can be published. */
+  publishGap?(graph: EtlGraph): string
   linkFault?(start: EtlNode, end: EtlNode, graph: EtlGraph): LinkFault | undefined
   /** What the drawer shows below the node's id and description. */
   rows(meta: EtlMeta, page: Page): readonly PanelRow[]

@@ -31,10 +31,11 @@ export const storedProcess =
     nameKey,
     parameters,
     saveFault,
+    publishGap,
     loaded,
   }: Pick<
     ProcessKind,
-    'operations' | 'codeKey' | 'nameKey' | 'parameters' | 'saveFault' | 'loaded'
+    'operations' | 'codeKey' | 'nameKey' | 'parameters' | 'saveFault' | 'publishGap' | 'loaded'
   >): HostFeature<StoredProcess, OpenNode> =>
   (page) => {
     /** Says more than both texts. */
@@ -128,6 +129,8 @@ export const storedProcess =
         page.bpubvisible = false
         toast.done(flow.ofStored('发布成功'))
         if (reply.notice) toast.note(reply.notice)
+        const gap = flow.isUnsaved ? '' : publishGap?.(page.prodata)
+        if (gap) toast.warning(asMarkup(gap), 6000)
       },
       setBig: (side) => flow.extend(side === 'w' ? 'width' : 'height'),
     }
