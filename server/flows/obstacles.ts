@@ -3,7 +3,7 @@ import { bodyOf } from '../../common/flow/approval'
 import { obstacleFault, obstacleTo, type Obstacle } from '../../common/flow/obstacles'
 import { fieldPath, followingFields, isAmong } from '../../common/following-fields'
 import { once, onceFor } from '../../common/read-once'
-import { say, type Sentence, type Words } from '../../common/sentence'
+import { say, typed, type Sentence, type Words } from '../../common/sentence'
 import { companyOf } from '../company/company'
 import type { DataModel } from '../company/model'
 import type { Db } from '../core/database'
@@ -50,6 +50,24 @@ export function rightsFault(
   return undefined
 }
 
+/** The faults of all nodes of a flow. */
+const rightsFaults = ({ nodeList }: Flow, findObstacle: FindObstacle): Words[] =>
+  nodeList.flatMap(
+    (node) => rightsFault(say`节点“${nodeName(node)}”`, node.meta.data ?? {}, findObstacle) ?? [],
+  )
+
+const submitting = /"btnfun":"commit"|\bcommitVoucher\b/
+
+/** Where approvals by a flow would stop in one of the forms that submit records, though another form has all that it asks for. */
+export const stopsInForms = (db: Db, flow: Flow, model: DataModel): Sentence[] =>
+  speakingForms(db, model.code)
+    .filter(({ id }) => submitting.test(db.value('select design from forms where id = ?', id) ?? ''))
+    .flatMap(({ id, title }) =>
+      rightsFaults(flow, obstaclesIn(db, model, id)).map(
+        (fault) => say`在窗体“${typed(title || id)}”中提交的单据无法审批：${fault}`,
+      ),
+    )
+
 /**
  * Where approvals of a model stop, by the flows that records take or are on: in one form, or in all that speak for it. And
  * where new records would pass with nobody asked, since their flow asks for what no form offers.
@@ -62,11 +80,8 @@ export function stopsOf(caller: Caller, model: DataModel, form?: string): Senten
     newest,
   }))
   const stops = flows
-    .flatMap(({ flow }) => flow.nodeList)
-    .flatMap((node) => {
-      const fault = rightsFault(say`节点“${nodeName(node)}”`, node.meta.data ?? {}, findObstacle)
-      return fault ? say`审批流程“${model.title}”：${fault}` : []
-    })
+    .flatMap(({ flow }) => rightsFaults(flow, findObstacle))
+    .map((fault) => say`审批流程“${model.title}”：${fault}`)
   const taken = flows.filter(({ newest }) => newest)
   const lookups = rememberedLookups(db)
   const all = [...stops, ...taken.flatMap(({ flow }) => [...captionFaults(caller, flow, model, lookups)])]

@@ -441,6 +441,20 @@ it('a step goes on where its form does not show what it requires, and whoever ta
   expect((await decide('huangbo', 'n1', { ispass: '1', unasked: 'cmemo' })).msg).toBe('')
 })
 
+it('whoever publishes a flow reads in which of several forms it would stop', async () => {
+  const forms = formsOf(db)
+  const form = forms.get('request')
+  if (!form) throw new Error('The form is missing')
+  onTestFinished(() => void (forms.set(form.id, form), forms.delete('copy')))
+  const inputs = form.uses.inputs.filter(({ field }) => field !== 'cmemo')
+  forms.set('copy', { ...form, id: 'copy' }).set(form.id, { ...form, uses: { ...form.uses, inputs } })
+  const memo = { FieldName: 'cmemo', FieldTitle: '备注', IsHead: '是', Editable: true, Notnull: true }
+  expect(await published(flowOf({ desc: '复核', editinfo: [memo] }))).toMatchObject({
+    msg: '在窗体“采购申请”中提交的单据无法审批：节点“复核”的修改设定中，字段[备注]是必填项，窗体上却没有该字段',
+    result: { icount: 1 },
+  })
+})
+
 it('whoever gives a choice another value reads that the approval goes on asking for the former one', async () => {
   const formid = 'request'
   const { design = '' } = db.one<{ design: string }>('select design from forms where id = ?', formid) ?? {}
