@@ -225,16 +225,21 @@ test.each([
     .toBe('省的名称 / 市的名称 / 区的名称')
 })
 
-test('the browser prints a long remark in full', async () => {
+test('a remark that is only read is seen in full, and so it is printed', async () => {
   const page = await openAs('sunyue', '/show?formid=order')
   await page.getByRole('textbox', { name: '备注', exact: true }).waitFor()
-  const hidden = await page.evaluate<number>(`new Promise((tell) => {
-    activehost.data.cmemo = 'line\\n'.repeat(40)
+  const hidden = await page.evaluate<number[]>(`new Promise((tell) => {
+    activehost.data.cmemo = 'line\\n'.repeat(8)
     const remark = () => [...document.querySelectorAll('textarea')].find(({ value }) => value)
-    window.print = () => tell(remark().scrollHeight - remark().clientHeight)
-    setTimeout(() => activehost.webPrint(), 100)
+    const hidden = () => remark().scrollHeight - remark().clientHeight
+    setTimeout(() => {
+      const onScreen = hidden()
+      activehost.data.cmemo = 'line\\n'.repeat(40)
+      window.print = () => tell([onScreen, hidden()])
+      setTimeout(() => activehost.webPrint(), 100)
+    }, 100)
   })`)
-  expect(hidden).toBe(0)
+  expect(hidden).toEqual([0, 0])
 })
 
 async function analyse(page: Page, choices: Record<string, string>): Promise<Page> {

@@ -59,10 +59,17 @@ export function textAttributes(
   const { autosize, rows, showpwd } = optionsOf(item.config)
   // Of the text of a single line, all lines are seen, and Enter leads on.
   const isLine = !isMultiline(item)
+  const lines = isLine ? 1 : Number(rows) || 2
   const own = hasLines
     ? {
-        class: { grows: autosize || isLine, 'leads-on': isLine, masked: showpwd && !isRevealed },
-        rows: isLine ? 1 : Number(rows) || 2,
+        // Whoever only reads a text sees all of it.
+        class: {
+          grows: autosize || isLine || isLocked(item),
+          'leads-on': isLine,
+          masked: showpwd && !isRevealed,
+        },
+        rows: lines,
+        style: autosize ? undefined : { '--lines': lines },
       }
     : { type: showpwd && !isRevealed ? 'password' : 'text', autocomplete: showpwd ? 'new-password' : 'off' }
   return { ...inputAttributes(item), ...own }
