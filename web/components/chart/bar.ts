@@ -96,12 +96,13 @@ const categorySize = (settings: Settings) => number(settings.axislabelsize) ?? 1
 
 const mostOfName = (size: number) => size * 9
 
-/** Where long names would leave others no room, all end earlier, as long as they can be told apart. */
+/** Names are as long as their bars have room. Where that is little, they end earlier only if they can be told apart. */
 function widthBelow(names: readonly string[], { from, to }: Room, size: number): number {
   const most = mostOfName(size)
   // The library wants this much air around them.
   const each = (to - from) / names.length / 1.31
-  if (each >= most || each < size * 3) return most
+  if (each >= most) return each
+  if (each < size * 3) return most
   const short = names.map((name) => shortened(name, each, size))
   return new Set(short).size < new Set(names).size ? most : each
 }

@@ -91,6 +91,7 @@ test.each([
   [['松澜市麦浪食品有限公司', '北泽', '张三', '李四', '王五', '赵六', '孙七', '周八'], '松澜市…'],
   // They would all read alike.
   [['2026年1月1日', '2026年1月2日', '2026年1月3日', '4', '5', '6', '7', '8'], '2026年1月1日'],
+  [['1–30 days overdue', 'Not due yet'], '1–30 days overdue'],
 ])('long names end where all bars can be named, unless that makes them alike: %j', (names, shown) => {
   const config = { options: { xfield: 'name', seriesvalue: [{ field: 'amount' }] } }
   const rows = names.map((name) => ({ name, amount: 1 }))
