@@ -153,7 +153,7 @@ describe('people are reminded once on each of their days, from the time they cho
   beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'] }))
   afterEach(() => void vi.useRealTimers())
 
-  const at = (time: string) => `2026-03-${time}`
+  const at = (time: string) => (time.startsWith('2026') ? time : `2026-03-${time}`)
   // 2 March is a Monday. Beside each time stands how many reminders have come by then.
   test.each<[what: string, made: string, schedule: object, looks: Record<string, number>]>([
     [
@@ -173,6 +173,19 @@ describe('people are reminded once on each of their days, from the time they cho
       '02 12:00',
       { scheduletype: 'm', monthdays: [10], dtime: at('01 09:00:00') },
       { '09 09:00': 0, '14 08:00': 1, '15 10:00': 1 },
+    ],
+    [
+      'on the last day of a month that lacks the chosen ones',
+      '02 12:00',
+      { scheduletype: 'm', monthdays: [30, 31], dtime: at('01 09:00:00') },
+      {
+        '29 09:00': 0,
+        '30 09:00': 1,
+        '31 09:00': 2,
+        '2026-04-29 09:00': 2,
+        '2026-04-30 09:00': 3,
+        '2026-05-01 09:00': 3,
+      },
     ],
     [
       'from tomorrow on, when the hour is over',

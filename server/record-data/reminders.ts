@@ -55,12 +55,20 @@ export function remind(db: Db, person: string, now: Date): void {
 }
 
 /** Whether one of its days has come after the first day, up to the last. */
-function hasDay({ kind, weekdays, monthdays }: Reminder, after: string, last: string): boolean {
-  const days = JSON.parse(kind === 'w' ? weekdays : monthdays) as number[]
+function hasDay(reminder: Reminder, after: string, last: string): boolean {
+  const isDue = dueDays(reminder)
   for (let day = dayjs(last); dayOf(day.toDate()) > after; day = day.subtract(1, 'day')) {
-    if (kind === 'd' || days.includes(kind === 'w' ? day.day() || 7 : day.date())) return true
+    if (isDue(day)) return true
   }
   return false
+}
+
+function dueDays({ kind, weekdays, monthdays }: Reminder): (day: dayjs.Dayjs) => boolean {
+  if (kind === 'd') return () => true
+  const chosen = JSON.parse(kind === 'w' ? weekdays : monthdays) as number[]
+  if (kind === 'w') return (day) => chosen.includes(day.day() || 7)
+  // Whoever chose the 31st means the last day of a shorter month.
+  return (day) => chosen.some((date) => Math.min(date, day.daysInMonth()) === day.date())
 }
 
 export const reminderOperations = [
