@@ -19,7 +19,10 @@ const choosing = /^(case|(coalesce|ifnull|iif|max|min|nullif)\(\))$/
 /** Each gives a text as it is, but for some signs. */
 const cleaning = /^(replace|[lr]?trim)\(\)$/
 /** Each gives an amount with decimals for one that has some. */
-const keepingDecimals = /^(case|(abs|avg|coalesce|ifnull|iif|lag|lead|max|min|nullif|round|sum|total)\(\))$/
+const keepingDecimals =
+  /^(case|(abs|avg|cast|coalesce|ifnull|iif|lag|lead|[lr]?trim|max|min|nullif|replace|round|sum|total)\(\))$/
+/** What gives a text of figures: "strftime('%m', day)", "substr(code, 1, 4)". */
+const figures = /^(format|printf|replace|strftime|substr(ing)?|[lr]?trim)\(\)\($/
 
 /** In quotes a parameter stands for itself, too. */
 const text = /^'(?![:@{][^{}']+\}?'$)/
@@ -57,6 +60,15 @@ const isName = (word: string) =>
 
 const unquoted = (name: string) => name.replace(/^["`[](.+).$/s, '$1')
 
+/** What a data job knows of its tables. */
+interface SheetColumns {
+  /** Whether something else comes in place of a word. */
+  isRewritten(place: number): boolean
+  numbers: readonly string[]
+  /** Numbers that people leave blank for 0. */
+  blanks: readonly string[]
+}
+
 /**
  * Tells of places among a statement's tokens what a value there meets. The fields are those of the records that it reads, and
  * other databases have `amounts`.
@@ -65,6 +77,9 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = [], amoun
   const words = wordsOf(tokens)
   const word = (at: number) => words[at] ?? ';'
   const { partners, around } = bracketsIn(words)
+  // Who asks for whole numbers gets them.
+  for (const [at, each] of words.entries())
+    if (each === 'cast()' && /^(big)?int/.test(word((partners.get(at + 1) ?? 0) - 1))) words[at] = 'integer()'
 
   let steps = 0
   function look(count = 1): void {
@@ -168,15 +183,25 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = [], amoun
   }
   const isNumberName = namesSuch(isNumber)
   const isAmountName = namesSuch(isAmount)
-  const hasDecimalsName = namesSuch(hasDecimals)
+  const areFiguresNamed = namesSuch(areFigures)
+  /** Whether an expression gives a text that may be meant as a number. */
+  function areFigures(expression: string[]): boolean {
+    const own = expression.filter((each) => !/^\.?$/.test(each))
+    return own[1] ? figures.test(givingWords(own, /^$/).join('')) : areFiguresNamed(own[0] ?? '')
+  }
 
   const numbers = fields.filter(({ type }) => type === 'number').map(({ name }) => name)
-  const decimals = new Set([...numbers, ...amounts].map((name) => name.toLowerCase()))
-  /** Whether an expression is made of amounts that may have decimals, though many have none. */
-  function hasDecimals(expression: string[]): boolean {
-    return givingWords(expression, keepingDecimals).some(
-      (each) => isName(each) && (decimals.has(unquoted(each)) || hasDecimalsName(each)),
-    )
+  const hasDecimals = givesSome([...numbers, ...amounts])
+  /** Tells whether an expression is made of some columns, as an amount of amounts that may have decimals. */
+  function givesSome(columns: readonly string[]): (expression: string[]) => boolean {
+    const names = new Set(columns.map((name) => name.toLowerCase()))
+    const isNamed = namesSuch(gives)
+    function gives(expression: string[]): boolean {
+      return givingWords(expression, keepingDecimals).some(
+        (each) => isName(each) && (names.has(unquoted(each)) || isNamed(each)),
+      )
+    }
+    return gives
   }
 
   /** Whether an expression gives what is computed of amounts, and never a text. */
@@ -260,24 +285,28 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = [], amoun
     exactPieces: (
       written: (start: number, end: number) => string,
       isNoNumber?: (place: number) => boolean,
-      isRewritten?: (place: number) => boolean,
-    ) =>
-      exactArithmetic({
+      sheets?: SheetColumns,
+    ) => {
+      const within = (test: (expression: string[]) => boolean) => (start: number, end: number) => {
+        look(end - start)
+        return test(words.slice(start, end))
+      }
+      return exactArithmetic({
         words,
         written,
         next,
-        isAmount(start, end) {
-          look(end - start)
-          return isAmount(words.slice(start, end))
-        },
-        hasDecimals(start, end) {
-          look(end - start)
-          return hasDecimals(words.slice(start, end))
-        },
-        isText: (start, end) => givingWords(words.slice(start, end)).some((each) => text.test(each)),
+        isAmount: within(isAmount),
+        hasDecimals: within(hasDecimals),
+        isText: within((expression) => givingWords(expression).some((each) => text.test(each))),
         isNoNumber,
-        isRewritten,
-      }),
+        sheets: sheets && {
+          isRewritten: sheets.isRewritten,
+          isNumber: within(givesSome(sheets.numbers)),
+          mayBeBlank: within(givesSome(sheets.blanks)),
+          areFigures: within(areFigures),
+        },
+      })
+    },
     /** To a computed number every text is larger, while for columns the database converts texts. */
     meetsNumber: (place: number): boolean => meetsNumber(place) || usesOf(place).some(meetsNumber),
     hasSlashes: (place: number): boolean => usesOf(place).some(meetsSlashes),

@@ -18,8 +18,20 @@ interface Statement {
   hasDecimals(start: number, end: number): boolean
   /** Whether the value at a place is a text or stands for several: every number lies below an end that was left blank. */
   isNoNumber?: ((place: number) => boolean) | undefined
-  /** In data jobs, whether something else comes in place of a word. */
-  isRewritten?: ((place: number) => boolean) | undefined
+  /** In data jobs, what people have written into sheets. */
+  sheets?: Sheets | undefined
+}
+
+type Test = (start: number, end: number) => boolean
+
+interface Sheets {
+  /** Whether something else comes in place of a word. */
+  isRewritten(place: number): boolean
+  isNumber: Test
+  /** Ledgers leave one side of each line blank, which counts as 0. */
+  mayBeBlank: Test
+  /** Whether a text is given that a number beside it makes one, as in "strftime('%m', day) = 3". */
+  areFigures: Test
 }
 
 /** What differs by less is equal. */
@@ -44,9 +56,11 @@ const behind =
 const endOfColumn = /^([),;]|distinct|from|where|group|having|window|order|limit|union|except|intersect)$/
 const sum = /^([-+]|\|\|)$/
 /** Functions to which a trace is something. */
-const wholeOrNothing = /^(ceil|ceiling|floor|iif|sign)\(\)$/
+const wholeOrNothing = /^(ceil|ceiling|floor|iif|integer|sign)\(\)$/
 /** A format for one amount, as in "printf('%.2f 元', total)". */
 const amountFormat = /^'[^%]*%,?\.\d+f[^%]*'$/
+/** Who gives another value for a missing one. */
+const choosing = /^(coalesce|ifnull|nullif)\(\)$/
 /** Of these, also of whole numbers, people want shares. */
 const total = /^(sum|count|total)\(\)$/
 const operand = /[\p{L}\p{N}_"`\])}']$/u
@@ -61,7 +75,7 @@ export function exactArithmetic({
   isText,
   hasDecimals,
   isNoNumber,
-  isRewritten,
+  sheets,
 }: Statement) {
   const word = (at: number) => words[at] ?? ';'
 
@@ -110,16 +124,60 @@ export function exactArithmetic({
     const isPrinted = /^(format|printf)\(\)$/.test(call) && amountFormat.test(word(at + 2))
     const open = isPrinted ? at + 3 : at + 1
     const end = next(open, 1, /^([),]|as)$/)
-    const isWhole = call === 'cast()' ? /^(big)?int/.test(word(end + 1)) : wholeOrNothing.test(call)
     if (end === open + 1) return
     if (isPrinted || call === 'round()') {
       endings.set(open, '(')
       openings.set(end, ') * 1.0000000000000004')
-    } else if (isWhole && isAmount(open + 1, end) && hasDecimals(open + 1, end)) {
+    } else if (wholeOrNothing.test(call) && isAmount(open + 1, end) && hasDecimals(open + 1, end)) {
       endings.set(open, 'round(')
       openings.set(end, ', 6) ')
     }
   }
+
+  const fill = (start: number, end: number) => wrap(start, end, 'ifnull(', ', 0)')
+
+  /** A sum of blanks is 0, and so is the greater of two; but a blank alone is no least amount. */
+  function fillArguments(call: string, at: number, { mayBeBlank }: Sheets): void {
+    const ends = [at + 1]
+    do ends.push(next(ends.at(-1) ?? at, 1, /^[),;]$/))
+    while (word(ends.at(-1) ?? at) === ',')
+    // Whoever asks whether there is a sum means the rows of a join.
+    const isAsked = /^(is|isnull|notnull)$/.test(word((ends.at(-1) ?? at) + 1)) || choosing.test(word(at - 2))
+    if (call === 'sum()' ? isAsked : ends.length < 3) return
+    for (const [place, end] of ends.slice(1).entries()) {
+      const start = (ends[place] ?? at) + 1
+      if (word(start) !== 'distinct' && mayBeBlank(start, end)) fill(start, end)
+    }
+  }
+
+  /** Has blanks count as 0 beside an operator, and texts of figures as numbers. */
+  function fillSides(sign: string, at: number, sheets: Sheets): void {
+    const isSum = sum.test(sign)
+    const start = next(at, -1, before, ...(isSum ? [sum] : [])) + 1
+    const end = endOf(at + 1, next(at, 1, behind, ...(isSum ? [sum] : [])))
+    const sides = [[start, at] as const, [at + 1, end] as const]
+    if (start === at || isRow(start) || word(start - 1) === 'between') return
+    for (const side of isSum ? [] : sides) {
+      const others = sides.filter((each) => each !== side).flatMap((other) => words.slice(...other))
+      if (others.every((each) => /^([-(),]|\d.*)$/.test(each)) && sheets.areFigures(...side))
+        wrap(...side, 'cast(', ' as numeric)')
+    }
+    if (/^(in|between|==?)$/.test(sign)) return
+    const numbers = sides.filter((side) => sheets.isNumber(...side))
+    const blanks = sides.filter((side) => sheets.mayBeBlank(...side))
+    const isUnequal = /^(<>|!=)$/.test(sign)
+    const areFilled = isUnequal ? blanks.length : numbers.length === 2 && (isSum || blanks.length)
+    if (areFilled) for (const side of numbers) fill(...side)
+    else if (isSum) for (const side of blanks) fill(...side)
+  }
+
+  if (sheets)
+    for (const [at, each] of words.entries()) {
+      if (/^(max|min|sum)\(\)$/.test(each)) fillArguments(each, at, sheets)
+      const isSum = /^[-+]$/.test(each) && operand.test(word(at - 1))
+      const isCompared = /^(in|between|==?)$/.test(each) || Object.hasOwn(differences, each)
+      if ((isSum || isCompared) && !sheets.isRewritten(at)) fillSides(each, at, sheets)
+    }
 
   /** The second halves of "between a and b". */
   const ends = new Set<number>()
@@ -130,9 +188,7 @@ export function exactArithmetic({
       const [start, end] = [next(at, -1, before, sum) + 1, next(at, 1, behind, sum, /^[*/%]$/)]
       // Stored pages count on the whole shares that databases give of whole numbers.
       const isShare =
-        isRewritten &&
-        words.slice(start, end).some((each) => total.test(each)) &&
-        !/^\d+$/.test(word(end - 1))
+        sheets && words.slice(start, end).some((each) => total.test(each)) && !/^\d+$/.test(word(end - 1))
       if (isShare || hasDecimals(start, end)) instead.set(at, '* 1.0 /')
     }
     if (!isComparison(each) || ends.has(at)) return
@@ -166,7 +222,8 @@ export function exactArithmetic({
       .slice(start, end)
       .some(
         (_, at) =>
-          isRewritten?.(start + at) || [openings, instead, endings].some((made) => made.has(start + at)),
+          sheets?.isRewritten(start + at) ||
+          [openings, instead, endings].some((made) => made.has(start + at)),
       )
     if (isChanged) endings.set(end - 1, `${endings.get(end - 1) ?? ''} as ${quoteName(name)}`)
   }

@@ -1,6 +1,6 @@
 import { isDash, isEmptyText } from '../../common/blank'
 import { halfWidth } from '../../common/half-width'
-import { isPartOfDay, isTimeAlone, namesTime, readDate } from '../../common/read-date'
+import { isTimeAlone, namesTime, readDate } from '../../common/read-date'
 import { readNumber } from '../../common/read-number'
 import { say, typed, type Words } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
@@ -21,44 +21,14 @@ interface Met {
 }
 
 const textsOf = ([{ rows = [] }, { name }]: ColumnOf) => rows.map((row) => String(row[name] ?? ''))
-const isWritten = (text: string) => !isEmptyText(text) && !isDash(text)
+export const isWritten = (text: string) => !isEmptyText(text) && !isDash(text)
 const quoted = (text: string) => typed(shortened(text))
 
 /** A code without what differs as people type it: "B02 ", "b02", "B 02" and "Ｂ02". */
 const codeIn = (text: string) => halfWidth(text).replace(/\s/g, '').toLowerCase()
 
 /** Accounts have dots as days may have, and would be in years that nobody counts: "2221.01.05". */
-const isAccount = (text: string) => /^(?!19|20)\d{4}(\.\d|$)/.test(text)
-
-/**
- * What the texts of a column are that a statement counts with or compares: numbers or whole days, which it may count with as
- * such. "007" and "1002.01.02" are codes, a month belongs to its year, and "3栋" is a name unless somebody counts with it.
- */
-export function meaningOf(column: ColumnOf, counting?: 'number' | 'date'): 'number' | 'date' | undefined {
-  const texts = textsOf(column).filter(isWritten)
-  // The first rows may have none.
-  if (!texts.length) return counting
-  const most = (areSuch: (text: string) => boolean) => texts.filter(areSuch).length > texts.length / 2
-  const isNumber = (text: string) =>
-    readNumber(text) !== undefined && (counting === 'number' || !/[%\p{L}]/u.test(text))
-  const isDay = (text: string) => readDate(text) !== undefined && !isPartOfDay(text)
-  if (most(isDay) && !texts.some(isAccount) && (counting === 'date' || !texts.every(isNumber))) return 'date'
-  const areNumbers = counting === 'number' ? texts.some(isNumber) : most(isNumber)
-  return areNumbers && !texts.some((text) => /^0\d|^\d+(\.\d+){2}/.test(text)) ? 'number' : undefined
-}
-
-/** Whether numbers stand in a column as people write amounts, and no code: "1,234.50", "¥20". */
-export const hasAmounts = (column: ColumnOf): boolean =>
-  textsOf(column).some((text) => readNumber(text) !== undefined && Number.isNaN(Number(text)))
-
-export const hasPercents = (column: ColumnOf): boolean => textsOf(column).some((text) => /%$/.test(text))
-
-/** Whether the texts of a column, and beside it, have their order by letters, as codes do, while 1000 comes before "999". */
-export function areInOrder(column: ColumnOf, beside: readonly unknown[]): boolean {
-  const texts = [...textsOf(column), ...beside.map(String)].filter(isWritten).sort()
-  const numbers = texts.flatMap((text) => readNumber(text) ?? [])
-  return areCodes(texts) || numbers.every((number, at) => at === 0 || Number(numbers[at - 1]) <= number)
-}
+export const isAccount = (text: string) => /^(?!19|20)\d{4}(\.\d|$)/.test(text)
 
 /**
  * What the designer reads of numbers and dates that are called texts, and so are compared letter by letter, of codes that
@@ -108,7 +78,7 @@ export function textFaults(column: ColumnOf, { isOrder, isBeginning, constants =
 type Pair = readonly [one: string, other: string]
 
 /** Texts that mean the same as one of some others, but aren't there as they are written. All are there in a group. */
-function writtenOtherwise(
+export function writtenOtherwise(
   values: readonly string[],
   others: readonly string[],
   meaningOf: (text: string) => unknown,
@@ -122,23 +92,7 @@ function writtenOtherwise(
   })
 }
 
-const numberIn = (text: string) => readNumber(text) ?? text
-
-/** Whether a column meets amounts or numbers, or has some that are written otherwise beside it: "3.00" beside "3". */
-export const meetNumbers = (column: ColumnOf, others: readonly ColumnOf[]): boolean =>
-  [column, ...others].some((each) => each[1].type === 'number' || hasAmounts(each)) ||
-  others.some((other) => writtenOtherwise(textsOf(column), textsOf(other), numberIn).length > 0)
-
-/** Whether a column has both 1.1 and 1.10, which are items. Among amounts 100 may be 100.00, too. */
-export function hasItems(column: ColumnOf): boolean {
-  const texts = textsOf(column).filter((text) => text.includes('.'))
-  return writtenOtherwise(texts, texts, numberIn, true).length > 0
-}
-
 /** Codes are texts: "007" is no number, and 100201 belongs to 1002. Amounts come in all lengths. */
-export const hasCodes = (column: ColumnOf, beside: readonly unknown[]): boolean =>
-  areCodes([...textsOf(column), ...beside.map(String)].filter(isWritten))
-
 function areCodes(texts: readonly string[]): boolean {
   const lengths = new Set(texts.map((text) => text.length))
   const shortest = Math.min(...lengths)

@@ -5,11 +5,11 @@ import { mapTokens, writtenIn } from '../company/parameters'
 import { beginningIn, datePattern, momentsIn, notDate, notNumber, noValue } from '../company/where'
 import type { Sql, SqlValue } from '../core/database'
 import { identifier, kindOf, nameIn, writtenName, type Column } from './columns'
-import { hasItems, meaningOf, textFaults, type ColumnOf } from './compared-texts'
+import { textFaults, type ColumnOf } from './compared-texts'
 import { literal } from './data-set'
 import type { Statement, Use } from './names'
-import { isWord } from './taken'
-import { isGiven, isMissing, madeValue } from './values'
+import { isWord } from './sheets'
+import { isGiven, isMissing } from './values'
 
 /** A comparison with "{1}" for its constants, of which there may be several in the list of an "in". */
 const equality = /^((?:not )*)(.+?) (==?|<>|!=|(?:not )?in) (\{\d+\}|\( \{\d+\}(?: , \{\d+\})* \))$/i
@@ -17,6 +17,9 @@ const reversed = /^((?:not )*)(\{\d+\}) (==?|<>|!=) (.+)$/i
 
 /** What makes the beginning of a day, as it is stored: "strftime('%Y-%m', d)" or "substr(d, 1, 7)". */
 const beginning = /^(strftime \( '%Y-%m\S* ,|substr(ing)? \( [^,(|]+ , 1 ,)/i
+
+/** A call that takes signs out of an amount, and what follows on the amount there. */
+const cleaning = /^(?:[lr]?trim|replace) (, '[^'\d.]+' , '0?' )?\) /i
 
 const storedBeginning = /^\d{4}-(1|\d\d-[123])%?$/
 
@@ -28,12 +31,11 @@ function timesIn(text: string): [first: string, last: string] | undefined {
 
 /**
  * A designer's SQL, with its constants as the columns have their values beside which they stand. The empty text is nothing, as
- * what is missing. `made` has what became of the columns, and texts are `numbers` where they are compared as such.
+ * what is missing. `made` has what became of the columns.
  */
 export function readConstants(
   { text, tokens, constants, comparisons, columnsAt: writtenAt, expressionsAt, useAt }: Statement,
   made: ReadonlyMap<Column, Column>,
-  numbers: ReadonlySet<number>,
 ): Sql & { warnings: Words[] } {
   const read = [...constants]
   const pieces = new Map<number, string>()
@@ -86,7 +88,6 @@ export function readConstants(
   function columnAt(place: number): ColumnOf | undefined {
     const found = columnsAt(place)
     const [first] = found
-    if (first && numbers.has(place)) return [first[0], { ...first[1], type: 'number' }]
     return new Set(found.map(([, each]) => kindOf(each))).size === 1 ? first : undefined
   }
 
@@ -107,43 +108,22 @@ export function readConstants(
     return columnAt(place < sign ? end - 1 : sign - 1)?.[1].type === 'date'
   }
 
-  /** Whether a column is added to another one or taken from it, as in "debit - credit", where a ledger has blanks for 0. */
-  function isBalanced(first: number, last: number): boolean {
-    const behind = last + (tokens[last + 3] === '.' ? 4 : 2)
-    const isOther = (place: number) => columnsAt(place).some(([, { type }]) => type === 'number')
-    const isSign = (place: number) => /^[-+]$/.test(tokens[place] ?? '')
-    return (isSign(first - 1) && isOther(first - 2)) || (isSign(last + 1) && isOther(behind))
-  }
-
-  /** What a column is read as where it isn't taken as it stands: blanks are missing, amounts numbers, and moments on their days. */
-  function expressionOf(at: number, own: string, first: number, column: ColumnOf, use: Use): string {
-    const [, { type }] = column
+  /** What a column is read as where it isn't taken as it stands: blanks are missing, and moments on their days. */
+  function expressionOf(at: number, own: string, first: number, [input, column]: ColumnOf, use: Use): string {
     const isAsked = /\b(count|coalesce|ifnull) \(( distinct)?$/i.test(spaced(first - 3, first))
-    if (type === 'text' && isAsked)
-      // Among numbers and dates a dash stands for none.
-      return `iif(${meaningOf(column) ? `trim(${own}, ' -–—－') <> ''` : `${own} ${isGiven}`}, ${own}, null)`
-    if (type === 'datetime' && meetsDays(at, use)) return `date(${own})`
+    if (column.type === 'text' && isAsked) return `iif(${own} ${isGiven}, ${own}, null)`
+    if (column.type === 'datetime' && meetsDays(at, use)) return `date(${own})`
     // "like '(%'" looks for how people write amounts below 0.
-    if (type === 'number' && column[0].keepsWritten && use.words.includes('like'))
-      return tokens.slice(first, at).join('') + identifier(writtenName(column[1].name))
-    // Words that stand among numbers come after all of them.
-    const isText = columnsAt(at).some(([, each]) => each.type === 'text')
-    const isMade = numbers.has(at) && ((use.isOrder && use.made !== 'order') || isText)
-    const number = isMade ? madeValue(own, 'number') : own
-    const blank = type === 'number' ? blankAt(at, first, use) : undefined
-    return blank === undefined ? number : `ifnull(${number}, ${blank})`
+    if (column.type === 'number' && input.keepsWritten && use.words.includes('like'))
+      return tokens.slice(first, at).join('') + identifier(writtenName(column.name))
+    return own
   }
 
-  /** What a missing number stands for: 0 where a ledger's sides meet, and in sheets as it does to a database. */
-  function blankAt(at: number, first: number, use: Use): string | undefined {
-    if (isBalanced(first, at)) return '0'
-    const hasOther = /\b(coalesce|ifnull|nullif) \($/i.test(spaced(first - 2, first))
-    if (hasOther || !writtenAt(at).some(([, each]) => each.type === 'text')) return undefined
-    const isOther = (place: number) => place !== at && columnAt(place)?.[1].type === 'number'
-    const isUnequal = use.words.some((each) => /^(<>|!=|not|[<>]=?)$/.test(each))
-    if ((use.counted && use.counted !== 'avg()') || (isUnequal && use.places.some(isOther))) return '0'
-    // Another one than any number, and below none.
-    return use.words.some((each) => /^(<>|!=|not)$/.test(each)) ? "''" : undefined
+  /** Where what cleans an amount begins and ends, as "replace(amount, ',', '')" does, which has been read already. */
+  function cleaningOf(first: number, at: number): [start: number, end: number] {
+    const [call = '', open] = tokens.slice(first - 2, first)
+    const found = open === '(' && cleaning.exec(`${call} ${spaced(at + 1, at + 6)} `)
+    return found ? cleaningOf(first - 2, at + (found[1] ? 5 : 1)) : [first, at]
   }
 
   /** Has a constant as the values of a column are. */
@@ -154,7 +134,7 @@ export function readConstants(
     const isPart = [place - 1, place + 1].some((each) => /^(like|glob|\|\|)$/i.test(tokens[each] ?? ''))
     if (column.type === 'number' && !isPart) read[place] = readNumber(constant) ?? constant
     // The item 1.10 is another one than 1.1.
-    if (column.type === 'text' && typeof constant === 'number' && hasItems(found)) read[place] = tokens[place]
+    if (column.type === 'text' && /^\d+\.\d*0$/.test(tokens[place] ?? '')) read[place] = tokens[place]
     if (kindOf(column) !== 'date') return
     // What a designer writes as the beginning of stored days: "2026-1%" is the last quarter.
     if (tokens[place] !== '?' && (isPart || isBeginning) && storedBeginning.test(text)) return
@@ -176,15 +156,17 @@ export function readConstants(
     if (question && !isDate)
       replace(at + 1, at + 1 + question.split(' ').length, /not/i.test(question) ? isGiven : isMissing)
     const call = own ? [first - 4, first - 2].find((place) => isDate && makesBeginning(place)) : at
-    const use = useAt(call ?? at)
+    const [start, end] = own && column.type === 'number' ? cleaningOf(first, at) : [first, at]
+    const use = useAt(call ?? (start < first ? start : at))
     const name = tokens.slice(first, at + 1).join('')
     const expression = expressionOf(at, name, first, found, use)
-    if (expression !== name) replace(first, at + 1, expression)
+    if (expression !== name || start < first) replace(start, end + 1, expression)
 
     const faults = use.places.flatMap((place) => {
       if (constants[place] === undefined) return []
       others.delete(place)
-      readBeside(found, place, call !== undefined)
+      // "substr(day, 1, 4) || substr(day, 6, 2)" is no beginning.
+      if (call === undefined || !use.words.includes('||')) readBeside(found, place, call !== undefined)
       return endFaults(column, place)
     })
     const equal = equality.exec(words.slice(use.start, use.end).join(' ').replace(reversed, '$1$4 $3 $2'))
@@ -205,9 +187,14 @@ export function readConstants(
     const name = nameIn(tokens.slice(start, end).find(isName) ?? '')
     warnings.push(...endFaults({ name, type: 'number' }, place))
   }
-  const amounts = [...made.values()].filter(({ hasAmounts }) => hasAmounts).map(({ name }) => name)
-  const { exactPieces } = comparisonsIn(tokens, [], amounts)
-  const exactly = exactPieces(writtenIn(text), undefined, (place) => pieces.has(place))
+  const numbers = [...made].filter(([, { type }]) => type === 'number')
+  const namesOf = (columns: typeof numbers) => columns.map(([, { name }]) => name)
+  const amounts = namesOf(numbers.filter(([, { hasAmounts }]) => hasAmounts))
+  const exactly = comparisonsIn(tokens, [], amounts).exactPieces(writtenIn(text), undefined, {
+    isRewritten: (place) => pieces.has(place),
+    numbers: namesOf(numbers),
+    blanks: namesOf(numbers.filter(([written]) => written.type === 'text')),
+  })
   const bound: SqlValue[] = []
   const written = mapTokens(text, (token, place) => {
     const value = read[place]

@@ -23,12 +23,13 @@ export interface Source extends ParameterValues {
 async function tablesIn({ text }: Sql, connection: string, reader: Reader): Promise<Table[]> {
   const file = reader.fileOf(connection)
   const tables: Table[] = []
-  for (const name of await reader.tablesIn(connection, tokensOf(text).map(nameIn))) {
+  const words = tokensOf(text).map(nameIn)
+  for (const name of await reader.tablesIn(connection, words)) {
     const from = fromTable(name)
     tables.push({
       name,
       from,
-      ...(await reader.lookAt({ ...from, text: `select * from ${from.text}`, file })),
+      ...(await reader.lookAt({ ...from, text: `select * from ${from.text}`, file }, words)),
     })
   }
   return tables

@@ -11,8 +11,8 @@ import { washing } from './wash'
 export interface Made extends Selected {
   /** Stays as the database has it. */
   isRaw?: boolean
-  /** Stays so, too, as long as SQL can read all its numbers where it has to. */
-  isCompared?: boolean
+  /** Meets texts as a column for numbers does: "1002" is 1002 there. */
+  meetsTexts?: boolean
   /** What becomes of words among its numbers, which stop the job otherwise. */
   words?: 'kept' | 'left out' | undefined
 }
@@ -47,22 +47,18 @@ export async function makeRows(reader: Reader, fields: Made[], from: Rows): Prom
     // All dates of a column have their time as soon as one of them has.
     const type = isDate(field) && !field.isRaw ? (found[`time${at}`] ? 'datetime' : 'date') : field.type
     const [way, column] = [found[`${type}${at}`], field.expression]
-    if (field.isCompared && way !== 2) {
-      made.push({ ...field, type: 'text' })
-      continue
-    }
     const [written, meant] = ['写法', '值'].map((title) => identifier(`${field.name}的${title}`))
-    made.push({
-      ...field,
-      type,
-      expression: way ? madeValue(column, type, way === 2 ? meant : 'null') : column,
-    })
-    if (way !== 2) continue
+    const pairs = way === 2 ? await readWritten({ ...field, type }) : ''
+    const value = way ? madeValue(column, type, pairs ? meant : 'null') : column
+    // Words among them would become 0.
+    const meetsTexts = way && field.meetsTexts && !pairs.includes('","')
+    made.push({ ...field, type, expression: meetsTexts ? `cast(${value} as numeric)` : value })
+    if (!pairs) continue
     // With a limit the database makes these rows once, and an index for them.
     rest.text += `\nleft join (
 select value ->> 0 as ${written}, value ->> 1 as ${meant} from json_each(?) limit -1
 ) on ${written} = quote(${column})`
-    rest.values.push(await readWritten({ ...field, type }))
+    rest.values.push(pairs)
   }
   // A condition of a later node would keep the database from making that index.
   if (rest.values.length > from.values.length) rest.text += '\nlimit -1'

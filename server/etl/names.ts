@@ -40,7 +40,7 @@ function namesBefore(tokens: readonly string[], place: number): string[] {
   return tokens.slice(start + 1, end).flatMap((token) => (token === ',' ? [] : foldCase(nameIn(token))))
 }
 
-/** All queries; and of each token the one in which it stands, and where the rows are asked for that it belongs to. */
+/** All queries; and of each token where the rows are asked for that it belongs to. */
 function queriesIn(tokens: readonly string[]) {
   const queryAt = (place: number, outer: number): Query => ({
     names: namesBefore(tokens, place),
@@ -52,12 +52,10 @@ function queriesIn(tokens: readonly string[]) {
   })
   const all = [queryAt(0, 0)]
   const open = [...all]
-  const around: Query[] = []
   const rows: number[] = []
   for (const [at, token] of [...tokens, ';'].entries()) {
     const query = open.at(-1)
     if (!query) break
-    around.push(query)
     rows.push(query.rows)
     if (query.start !== undefined && (token === ',' || endOfColumns.test(token))) {
       const [before = '', last = ''] = tokens.slice(at - 2, at)
@@ -76,7 +74,7 @@ function queriesIn(tokens: readonly string[]) {
     open.push(queryAt(at, query.rows))
     all.push(...open.slice(-1))
   }
-  return { all, around, rows }
+  return { all, rows }
 }
 
 /** What the tokens of a statement stand for by themselves. */
@@ -101,7 +99,7 @@ export function readStatement({ text, values }: Sql, inputs: readonly Named[]) {
   const constants = constantsIn(tokens, values)
   const comparisons = comparisonsIn(tokens)
   const { conditionOf, useOf } = comparisons
-  const { all: queries, around, rows } = queriesIn(tokens)
+  const { all: queries, rows } = queriesIn(tokens)
   const spans = new Map<string, Span[]>()
   for (const { names, columns } of queries)
     for (const [at, name] of names.entries())
@@ -121,7 +119,7 @@ export function readStatement({ text, values }: Sql, inputs: readonly Named[]) {
     for (const [start, end] of expressions)
       for (let place = start; place < end; place++) {
         const found = columnsAt(place)
-        if (found.length && !useOf(place) && !conditionOf(place))
+        if (found.length && !useOf(place, true) && !conditionOf(place))
           for (const each of found) columns.set(each[1], each)
       }
     return [...columns.values()]
@@ -148,19 +146,22 @@ export function readStatement({ text, values }: Sql, inputs: readonly Named[]) {
     const [start, end] = conditionOf(at) ?? [at, at]
     const places = [...tokens.keys()].slice(start, end).filter((place) => rows[place] === rows[start])
     const words = places.map((place) => (tokens[place] ?? '').toLowerCase())
-    const beside = places.flatMap((place) => constants[place] ?? [])
+    const beside = places.filter((place) => constants[place] !== undefined)
     const isEnd = words.some((word) => /^([<>]=?|between)$/.test(word))
-    const isOrder = isEnd || /^(order|(max|min)\(\))$/.test(made)
-    const isBeginning = words.includes('>=') || words.includes('<')
-    const neighbours = [tokens[tokens[at - 1] === '.' ? at - 3 : at - 1], tokens[at + 1]]
-    /** One of several, of which "max(debit, credit)" gives the greater. */
-    const isChoice = /^(max|min)\(\)$/.test(made) && neighbours.includes(',')
-    const use = isChoice ? made : useOf(at, true)
-    // "sum(amount > 5)" only counts rows.
-    const isCounted = isChoice || (counting.test(use) && !(start < end && made === 'sum()'))
-    /** What counts with it, if anything does: "sum()", or "*". */
-    const counted = isCounted ? use : undefined
-    return { made, start, end, places, words, constants: beside, isEnd, isOrder, isBeginning, counted }
+    return {
+      made,
+      start,
+      end,
+      places,
+      words,
+      constants: beside.flatMap((place) => constants[place] ?? []),
+      /** Of these the ones that are compared themselves, and no arguments. */
+      compared: beside.filter((place) => conditionOf(place)).flatMap((place) => constants[place] ?? []),
+      isOrder: isEnd || /^(order|(max|min)\(\))$/.test(made),
+      isBeginning: words.includes('>=') || words.includes('<'),
+      /** "sum(amount > 5)" only counts rows. */
+      isCounted: counting.test(useOf(at, true)) && !(start < end && made === 'sum()'),
+    }
   }
 
   const expressionsAt = (place: number) => spans.get(nameAt(place)) ?? []
@@ -174,9 +175,5 @@ export function readStatement({ text, values }: Sql, inputs: readonly Named[]) {
     expressionsAt,
     /** Columns whose values are compared by "except", "intersect" or "union". */
     compared: queries.flatMap(({ columns, isCompared }) => (isCompared ? columns.map(given) : [])),
-    /** Whether "order by" may compute with a column there: a union only knows its names, and a new name goes before a column. */
-    canOrder: (place: number): boolean =>
-      !around[place]?.columns.some((parts) => parts.length > 1) &&
-      expressionsAt(place).every(([, end]) => nameAt(end - 1) === nameAt(place)),
   }
 }

@@ -1,4 +1,3 @@
-import { isEmptyText } from '../../common/blank'
 import { faultIn } from '../../common/fault'
 import { say, typed, type Words } from '../../common/sentence'
 import { allConnections, fileOfConnection, ownConnection, readsOwnDatabase } from '../company/connections'
@@ -65,24 +64,27 @@ export function createReader({ db, user }: { db: Db; user: User }, mostTime = 20
     return send(query, within)
   }
 
-  async function lookAt(query: Query): Promise<Look> {
+  /** Columns among some words are looked at more closely. */
+  async function lookAt(query: Query, words: readonly string[] = []): Promise<Look> {
     const found = (await read({ ...query, describe: true })) as { name: string; type: string | null }[]
     // A cell may hold a long text or a picture.
     const beginnings = found.map(({ name }) => {
       const column = identifier(name)
       return `case typeof(${column}) when 'text' then substr(${column}, 1, 30) when 'blob' then '' else ${column} end as ${column}`
     })
-    const rows = await read({
-      ...query,
-      text: `select ${beginnings.join(', ')} from (\n${query.text}\n) limit ${mostLooked}`,
-    })
-    // A ledger may have its credits behind a thousand debits.
-    if (rows.length === mostLooked)
-      for (const { name } of found.filter(({ name }) => rows.every((row) => isEmptyText(row[name])))) {
-        const column = identifier(name)
-        const text = `select substr(${column}, 1, 30) as ${column} from (\n${query.text}\n) where ${column} <> '' limit 100`
-        rows.push(...(await read({ ...query, text })))
-      }
+    const begun = `select ${beginnings.join(', ')} from (\n${query.text}\n)`
+    const rows = await read({ ...query, text: `${begun} limit ${mostLooked}` })
+    // A ledger may have its credits behind a thousand debits, and accounts behind a thousand numbers.
+    const mayChange = ({ name }: { name: string }) => {
+      const isOpen = words.includes(name) ? /^[\s\d.]*$/ : /^\s*$/
+      return rows.every((row) => typeof row[name] !== 'number' && isOpen.test(row[name] ?? ''))
+    }
+    for (const { name } of rows.length < mostLooked ? [] : found.filter(mayChange)) {
+      const column = identifier(name)
+      const ends = `select min(${column}) as first, max(${column}) as last from (${begun}) where ${column} <> '' group by length(${column})`
+      for (const { first = '', last = '' } of await read({ ...query, text: ends }))
+        rows.push({ [name]: first }, { [name]: last })
+    }
     // What a database declares says little: it knows no type for what is computed, and takes any text for a date or a number.
     const columns = found.map(({ name, type }) => ({
       name,

@@ -92,21 +92,13 @@ it.each<[sql: string, ...right: string[]]>([
   ['select sum(id > 2) / count(*) from books', String(1 / 3)],
   ["select sum(price) from marked where price <> '待定'", '1236.5'],
   ["select id from marked where price = '待定'", '2'],
-  ['select price from marked where price > 2 or id = 2 order by price', '5', '1234.5', '待定'],
   [
     'select account, sum(debit) from ledger where account > 1001 and account < 2000 group by 1',
     '1002.01 | 1254.5',
     '1002.05 | 0',
     '1002.10 | 3',
   ],
-  [
-    'select item, max(amount) from budget group by item order by item',
-    '1.1 | 3',
-    '1.10 | 4',
-    '9.2 | 12.5',
-    '10.1 | 5',
-  ],
-  ['select item, amount item from budget where amount > 4 order by amount desc limit 1', '9.2 | 12.50'],
+  ['select item, amount item from budget where amount > 4 order by amount desc limit 1', '9.2 | 12.5'],
   ["select sum(amount) from journal where account between '1001' and '1999'", '1236.5'],
   ['select account from journal where amount > 6 order by account', '100201', '6601'],
   [
@@ -155,8 +147,8 @@ it.each<[sql: string, ...right: string[]]>([
   ['select sum(dr * coalesce(cr, 2)) from accounts', '40'],
   [
     "select dr * case rate when '13%' then 0.5 when '6%' then 0.2 else 0 end from accounts order by 1",
-    '0',
-    '0',
+    '',
+    '',
     '10',
   ],
 ])('SQL over a sheet answers as on paper: %s', async (sql, ...right) => {
@@ -170,17 +162,22 @@ it('looks up what a subquery asks for by an index', async () => {
   expect(await answer(open)).toEqual({ rows: ['20000'], fault: '' })
 })
 
-it('tells of words among numbers that a statement adds up', async () => {
-  const { rows, fault } = await answer('select round(avg(price), 2) from marked')
-  expect(rows).toEqual(['412.17'])
-  expect(fault).toContain('字段[price]中有 1 个值不是数字，如“待定”，已留空')
-})
-
+const lostWord = '字段[price]中有 1 个值不是数字，如“待定”，已留空'
 it.each([
-  ['1.1', '3'],
-  ['1.10', '4'],
-])('finds an item by its number, and tells of the other one of the same value: %s', async (item, amount) => {
-  const { rows, fault } = await answer(`select amount from budget where item = ${item}`)
-  expect(rows).toEqual([amount])
-  expect(fault).toContain('字段[item]按文字比较：“1.10”不等于“1.1”')
+  ['select round(avg(price), 2) from marked', lostWord, '412.17'],
+  ['select price from marked where price > 2 or id = 2 order by price', lostWord, '', '5', '1234.5'],
+  [
+    'select item, max(amount) from budget group by item order by item',
+    '字段[item]按文字比较：“10.1”小于“9.2”',
+    '1.1 | 3',
+    '1.10 | 4',
+    '10.1 | 5',
+    '9.2 | 12.5',
+  ],
+  ['select amount from budget where item = 1.1', '字段[item]按文字比较：“1.10”不等于“1.1”', '3'],
+  ['select amount from budget where item = 1.10', '字段[item]按文字比较：“1.10”不等于“1.1”', '4'],
+])('tells of words among numbers, and of items that are texts: %s', async (sql, told, ...right) => {
+  const { rows, fault } = await answer(sql)
+  expect(rows).toEqual(right)
+  expect(fault).toContain(told)
 })

@@ -3,13 +3,12 @@ import type { Words } from '../../common/sentence'
 import { tokensOf } from '../company/parameters'
 import type { Sql } from '../core/database'
 import { identifier, nameIn, writtenName, type Column } from './columns'
-import { hasAmounts } from './compared-texts'
 import { readConstants } from './constants'
 import { makeRows, type Made } from './made-rows'
 import type { Look, Reader } from './reader'
 import { readStatement } from './names'
 import { plain } from './select'
-import { takenTexts } from './taken'
+import { readSheets } from './sheets'
 
 /** What a statement calls a table, and where its rows are. */
 export interface Table extends Look {
@@ -31,6 +30,9 @@ function namesOf(tokens: readonly string[], table: string): string[] {
   })
 }
 
+/** "select *" and "select o.*", and no "count(*)". */
+const readsAll = /(\b(select|distinct|all)|,|\.) \*/i
+
 /**
  * A designer's statement, and what makes the values of its tables: of all columns that it names, each as it takes them. So it
  * reads numbers, days and nothing, however they were written.
@@ -40,7 +42,14 @@ export async function overTables(own: Sql, tables: readonly Table[], reader: Rea
   const words = new Set(tokens.map((word) => foldCase(nameIn(word))))
   const named = tables.flatMap((table) => namesOf(tokens, table.name).map((alias) => ({ ...table, alias })))
   const statement = readStatement(own, named)
-  const { taken, numbers } = takenTexts(statement)
+  // Nodes before a join have read their sheets, and designers have called some of their amounts texts.
+  const isWhole = (table: Table) => !table.madeName && !table.keepsWritten && readsAll.test(tokens.join(' '))
+  const sheets = tables.flatMap((table) =>
+    table.columns
+      .filter(({ name, type }) => type === 'text' && (isWhole(table) || words.has(foldCase(name))))
+      .map((column) => [column, table.rows.map((row) => String(row[column.name] ?? ''))] as const),
+  )
+  const readings = readSheets(statement, new Map(sheets))
   // What a subquery reads for each row again is made once, and gets an index then.
   const isRepeated = /(?<!\b(from|join|as|in|materialized) )\( select\b/i.test(tokens.join(' '))
   const warnings: Words[] = []
@@ -49,14 +58,14 @@ export async function overTables(own: Sql, tables: readonly Table[], reader: Rea
   const columns = new Map<string, Column[]>()
   for (const table of tables) {
     const fields = table.columns.map((column): Made => {
-      const { type = column.type, hasWords = false, isCounted = true } = taken.get(column) ?? {}
-      const isRead =
-        taken.has(column) || (!table.madeName && type !== 'text' && words.has(foldCase(column.name)))
+      const reading = readings.get(column)
+      const { type, keepsWords = !!table.keepsWritten } = { type: column.type, ...reading }
+      const isRead = reading ?? (!table.madeName && type !== 'text' && words.has(foldCase(column.name)))
       return {
-        ...plain({ ...column, type, hasAmounts: column.hasAmounts || taken.has(column) }),
+        ...plain({ ...column, type, hasAmounts: column.hasAmounts || !!reading }),
         isRaw: !isRead,
-        isCompared: type === 'number' && !isCounted && !hasAmounts([table, column]),
-        words: hasWords || !isCounted || table.keepsWritten ? 'kept' : 'left out',
+        meetsTexts: reading && type === 'number',
+        words: keepsWords ? 'kept' : 'left out',
       }
     })
     const read = table.keepsWritten ? fields.filter(({ isRaw }) => !isRaw) : []
@@ -69,12 +78,17 @@ export async function overTables(own: Sql, tables: readonly Table[], reader: Rea
     for (const [at, column] of table.columns.entries()) made.set(column, rows.columns[at] ?? column)
     warnings.push(...(rows.warnings ?? []))
     const name = identifier(table.name)
+    // Otherwise the database would read all rows, however few it needs.
+    const isShared = isRepeated || named.length > 2
     if (rows.isComputed || read.length || (isRepeated && !table.madeName))
-      parts.push({ text: `${name} as materialized (\n${rows.sql.text}\n)`, values: rows.sql.values })
+      parts.push({
+        text: `${name} as ${isShared ? 'materialized ' : ''}(\n${rows.sql.text}\n)`,
+        values: rows.sql.values,
+      })
     else if (table.madeName && table.madeName !== name)
       parts.push({ text: `${name} as materialized (select * from ${table.madeName})`, values: [] })
   }
-  const { text, values, warnings: told } = readConstants(statement, made, numbers)
+  const { text, values, warnings: told } = readConstants(statement, made)
   return {
     text,
     columns,

@@ -1,0 +1,141 @@
+import Database from 'libsql'
+import { afterAll, expect, it } from 'vitest'
+import { graphWith } from '../../common/etl/testing'
+import { connectionFile } from '../company/connections'
+import { fillConnections } from '../demo/connections'
+import { startTestServer } from '../testing'
+import { runTrial } from './trial'
+
+const server = startTestServer()
+fillConnections(server.folder)
+afterAll(() => server.stop())
+
+// What bookkeepers have in their sheets, where every column is a text, and in a well-kept database.
+const sheets = new Database(connectionFile(server.folder, 'trade'))
+const clean = new Database(':memory:')
+
+/** Columns as "name:type", and rows as "cell|cell", with what a cell means behind "=" where that is written otherwise. */
+function fill(table: string, columns: string, ...rows: string[]) {
+  const types = columns.split(' ').map((column) => column.split(':'))
+  clean.exec(`create table ${table} (${types.map((each) => each.join(' ')).join()})`)
+  sheets.exec(`create table ${table} (${types.map(([name]) => `${name} text`).join()})`)
+  for (const row of rows) {
+    const cells = row.split('|').map((cell) => cell.split('='))
+    const insert = `insert into ${table} values (${cells.map(() => '?').join()})`
+    sheets.prepare(insert).run(cells.map(([written]) => written))
+    const meant = cells.map(([written, value = written], at) =>
+      value || types[at]?.[1] === 'text' ? value : null,
+    )
+    clean.prepare(insert).run(meant)
+  }
+}
+fill(
+  'entries',
+  'id:integer day:date acc:text dr:numeric cr:numeric memo:text',
+  '1|2026/3/5=2026-03-05|1002|1,200.00=1200||收款',
+  '2|2026/3/5=2026-03-05|1122||1,200.00=1200|收款',
+  '3|2026-3-18=2026-03-18|100201|45.00|-=|利息',
+  '4|2026年3月18日=2026-03-18|6603||45|',
+  '5|2026/4/2=2026-04-02|6602|3,500.50=3500.5||工资',
+  '9|2026/12/1=2026-12-01|6001|(200.00)=-200||冲销',
+  '10||1122|||',
+  '11|2026/12/31=2026-12-31|1122|0.00|0.00|结转',
+)
+fill(
+  'titles',
+  'code:text title:text opening:numeric',
+  '1002|银行存款|10,000.00=10000',
+  '1122|应收账款|500',
+  '6001|收入|',
+  '6602|费用|-=',
+)
+fill(
+  'bills',
+  'no:text due:date client:text amount:numeric rate:text pieces:integer',
+  'F001|2026/2/5=2026-02-05|C01|1,000.00=1000|13%|3',
+  'F002|2026/11/20=2026-11-20|C02|2,500.00=2500|6%|12',
+  'F003|2026/3/3=2026-03-03|C01|300.00|13%|100',
+  'F004||C03|-=||45',
+)
+fill(
+  'receipts',
+  'id:integer bill:text day:date amount:numeric',
+  '1|F001|20260201=2026-02-01|￥600.00=600',
+  '2|F001|20260310=2026-03-10|￥400.00=400',
+  '3|F002|20260301=2026-03-01|￥2,500.00=2500',
+)
+sheets.close()
+
+it.each<[sql: string, meant?: string]>([
+  ['select e.id, t.title from entries e join titles t on t.code = substr(e.acc, 1, 4)'],
+  ['select code from titles where code in (select substr(acc, 1, 4) from entries)'],
+  ['select code from titles t where not exists (select 1 from entries e where t.code = substr(e.acc, 1, 4))'],
+  ["select (select opening from titles where code = '1002') - 100"],
+  ["select printf('%.2f', dr), dr || '元' from entries where id = 1"],
+  ['select id from entries where dr <> 0'],
+  ['select id, dr - cr from entries', 'select id, ifnull(dr, 0) - ifnull(cr, 0) from entries'],
+  [
+    "select id, cast(replace(dr, ',', '') as real) - cast(replace(cr, ',', '') as real) from entries",
+    'select id, ifnull(dr, 0) - ifnull(cr, 0) from entries',
+  ],
+  ['select id from entries where dr > cr', 'select id from entries where ifnull(dr, 0) > ifnull(cr, 0)'],
+  ["select replace(dr, ',', '') / 2 from entries where id = 3", 'select 22.5'],
+  [
+    "select id from entries where strftime('%m', day) = 3",
+    "select id from entries where strftime('%m', day) = '03'",
+  ],
+  [
+    'select id from entries where substr(acc, 1, 4) in (1002, 1122)',
+    "select id from entries where substr(acc, 1, 4) in ('1002', '1122')",
+  ],
+  [
+    "select id from entries where day = '2026年3月5日' or dr = '1,200'",
+    "select id from entries where day = '2026-03-05'",
+  ],
+  ['select id, dr, day from entries order by dr desc, id'],
+  ['select max(dr), min(dr), avg(dr), count(dr), count(day), min(day) from entries'],
+  [
+    'with c as (select trim(amount) as amount from bills) select sum(amount), max(amount) from c',
+    'select sum(amount), max(amount) from bills',
+  ],
+  ["select id from entries where replace(dr, ',', '') > 100", 'select id from entries where dr > 100'],
+  ["select substr(ifnull(day, ''), 1, 7) m, total(dr) from entries group by m order by m"],
+  ["select id from entries where day >= '2026-03-01' and day < '2026-04-01'"],
+  ['select id from entries where day is null or dr is null'],
+  ['select id from entries where dr between 10 and 2000 or dr < 0'],
+  ["select id from entries where acc like '1002%' or acc in ('6001', '6602')"],
+  ["select id from entries where acc between '1001' and '1999'"],
+  ['select distinct acc from entries order by acc'],
+  ['select acc from entries except select code from titles'],
+  ["select sum(case when strftime('%m', day) = '03' then dr end) from entries"],
+  ["select id, coalesce(nullif(dr, ''), cr) from entries"],
+  ['select id, iif(dr > 100, dr, 0) from entries'],
+  [
+    'select acc, dr amount from entries where dr > 0 union all select acc, -cr from entries where cr > 0 order by 2',
+  ],
+  ['select * from entries where id > 4 order by id desc limit 3'],
+  [
+    'select b.no, b.amount, coalesce(r.paid, 0) from bills b left join (select bill, sum(amount) paid from receipts group by bill) r on r.bill = b.no',
+  ],
+  [
+    'select b.no from bills b left join receipts r on r.bill = b.no group by b.no having sum(r.amount) is null',
+  ],
+  ['select r.id from receipts r join bills b on b.no = r.bill and b.amount = r.amount'],
+  ['select r.id from receipts r join bills b on b.no = r.bill where r.day > b.due'],
+  ['select no, julianday(due) - julianday(day) from receipts r join bills b on b.no = r.bill'],
+  ["select id from entries where day > date('2026-12-15', '-1 month')"],
+  ['select client, sum(amount) s from bills group by client having s > 1000 order by s desc'],
+  ["select no, rate from bills where rate = '13%' and amount > 500"],
+  ['select no from bills where pieces > 9 order by pieces desc'],
+  ['select max(pieces) from bills'],
+  ['select no, row_number() over (order by amount desc) r from bills order by r'],
+])('a sheet answers as a clean table does: %s', async (sql, meant = sql) => {
+  const graph = JSON.stringify(graphWith({ q: { name: 'sqlin', conncode: 'trade', sql } }))
+  const user = { code: 'sheji', name: '', company: '', rights: [] }
+  const flow = { graph, parameters: '' } as Parameters<typeof runTrial>[0]
+  const [found] = await runTrial(flow, { db: server.db, user, now: new Date() })
+  expect(String(found?.fault)).toBe('')
+  const right = clean.prepare(meant).raw().all() as unknown[][]
+  const texts = (rows: unknown[][]) => rows.map((row) => row.join(' | '))
+  expect(texts(found?.rows.map((row) => Object.values(row)) ?? [])).toEqual(texts(right))
+})

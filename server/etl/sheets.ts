@@ -1,0 +1,163 @@
+import { isDash } from '../../common/blank'
+import { isPartOfDay, readDate } from '../../common/read-date'
+import { readNumber } from '../../common/read-number'
+import { kindOf, type Column } from './columns'
+import { isAccount, isWritten, writtenOtherwise, type ColumnOf } from './compared-texts'
+import type { Statement } from './names'
+
+/** What a column of texts is read as. */
+export interface Reading {
+  type: 'number' | 'date'
+  /** Words among its values stay, which are left out otherwise, and told. */
+  keepsWords: boolean
+}
+
+/** What a statement does with a column, wherever that is. */
+interface Use {
+  isCounted?: boolean
+  /** With a number. */
+  isCompared?: boolean
+  /** By "<", or by "max()". */
+  isRanged?: boolean
+  isSorted?: boolean
+  /** Beside a day, or where only days are understood. */
+  isDay?: boolean
+  /** By the signs in it, as in "instr(day, '/')". */
+  isTakenApart?: boolean
+}
+
+/** Words stand among numbers and dates for a missing one, such as '待定'. */
+export const isWord = (text: unknown) =>
+  text !== '' && readNumber(text) === undefined && readDate(String(text)) === undefined
+
+const datesAlone = /^(date|datetime|julianday|strftime|unixepoch)\(\)$/
+/** "20260301" has no sixth to tenth letter that anybody would want. */
+const storedParts = /^substr(ing)?\(\),(1,(7|10)|6(,[25])?|9(,2)?)\)/
+const percent = /%\s*$/
+
+/**
+ * The columns of texts that are read as numbers or days, as a well-kept database would have them. What they hold decides that,
+ * and for plain numerals what the statement does with them.
+ */
+export function readSheets(statement: Statement, columns: ReadonlyMap<Column, string[]>) {
+  const uses = usesIn(statement, columns)
+  const words = statement.constants.filter((each) => typeof each === 'string' && isWord(each))
+  const readings = new Map<Column, Reading>()
+  for (const [column, texts] of columns) {
+    const use = uses.get(column) ?? {}
+    const type = use.isTakenApart ? 'text' : meaningOf(texts, use)
+    const keepsWords = !(use.isCounted || use.isRanged) || texts.some((text) => words.includes(text))
+    if (type !== 'text') readings.set(column, { type, keepsWords })
+  }
+  return readings
+}
+
+function usesIn(statement: Statement, columns: ReadonlyMap<Column, string[]>): Map<Column, Use> {
+  const { tokens, compared, columnsAt, useAt } = statement
+  const uses = new Map<Column, Use>()
+  const dated = new Set(
+    [...columns].filter(([, texts]) => texts.some(isWrittenDay)).map(([column]) => column),
+  )
+  const holdsDay = ([, column]: ColumnOf) => kindOf(column) === 'date' || dated.has(column)
+  const add = (column: Column, use: Use) => {
+    const known = uses.get(column) ?? {}
+    for (const [key, value] of Object.entries(use)) if (value) known[key as keyof Use] = true
+    uses.set(column, known)
+  }
+  for (const at of tokens.keys()) {
+    const named = columnsAt(at).filter(([, column]) => columns.has(column))
+    if (!named.length) continue
+    const { made, isCounted, isOrder, places, compared: constants } = useAt(at)
+    const after = tokens.slice(at + 1, at + 12).join('')
+    const others = places.filter((place) => place !== at).flatMap(columnsAt)
+    for (const [, column] of named) {
+      const texts = columns.get(column) ?? []
+      /** "3.00" beside "3". */
+      const isOtherwise = ([, other]: ColumnOf) =>
+        writtenOtherwise(texts, columns.get(other) ?? [], (text) => readNumber(text) ?? text).length > 0
+      const isTakenApart = texts.some((text) => percent.test(text))
+        ? /^(cast|replace|r?trim|substr)\(\)$/.test(made) || /^\+0/.test(after) || isCase(tokens, at)
+        : dated.has(column)
+          ? takesSignsOfDay(made, after)
+          : /^(not)?like'.*[(,¥￥]/i.test(after)
+      add(column, {
+        isCounted,
+        isCompared: constants.some((each) => typeof each === 'number') || others.some(isOtherwise),
+        isRanged: isOrder && made !== 'order',
+        isSorted: made === 'order',
+        isDay:
+          datesAlone.test(made) ||
+          storedParts.test(made + after) ||
+          constants.some(isWrittenDay) ||
+          others.some(holdsDay),
+        isTakenApart,
+      })
+    }
+  }
+  // "except", "intersect" and "union" find no text among numbers.
+  for (const group of compared)
+    if (group.some(([, { type }]) => type === 'number'))
+      for (const [, column] of group) add(column, { isCompared: true })
+  return uses
+}
+
+/** As in "case rate when '13%'". */
+const isCase = (tokens: readonly string[], at: number) =>
+  /^case$/i.test(tokens[tokens[at - 1] === '.' ? at - 3 : at - 1] ?? '')
+
+const isWrittenDay = (constant: unknown) =>
+  typeof constant === 'string' && readNumber(constant) === undefined && isDay(constant)
+
+const isDay = (text: string) => readDate(text) !== undefined && !isPartOfDay(text)
+
+/** Places of the year, month and day in stored days. */
+const storedPlaces = /^,(1,(4|7|10)|6(,[25])?|9(,2)?|-2|-5(,2)?)\)/
+
+/** Whether a statement looks for signs that only stand in what people write, or for their places there. */
+function takesSignsOfDay(made: string, after: string): boolean {
+  return (
+    /^(instr|length)\(\)$/.test(made) ||
+    (/^substr(ing)?\(\)$/.test(made) && !storedPlaces.test(after.replace(/^,'[^']*'\)/, ''))) ||
+    // What becomes of "2026/03/01" otherwise than by "replace(day, '/', '-')".
+    (made === 'replace()' && /^,'[/年月]','(?!-')/.test(after)) ||
+    /^(not)?like'%.*[/年月]/i.test(after)
+  )
+}
+
+/** What the texts of a column are: amounts, whole days, or texts and codes. */
+function meaningOf(all: readonly string[], use: Use): Reading['type'] | 'text' {
+  const isAsked = use.isCounted || use.isCompared
+  const texts = all.filter(isWritten)
+  if (!texts.length) return use.isDay ? 'date' : isAsked ? 'number' : 'text'
+  // "3栋" is a name unless somebody counts with it.
+  const numbers = texts.filter(
+    (text) => readNumber(text) !== undefined && (isAsked || !/[%\p{L}]/u.test(text)),
+  )
+  // "10-01-05" is a code unless somebody takes it for a day.
+  const days = texts.filter((text) => isDay(text) && (use.isDay || /\d{4}/.test(text)))
+  const areMost = ({ length }: string[]) => length > texts.length / 2
+  if (areMost(days) && !texts.some(isAccount) && (use.isDay || numbers.length < texts.length)) return 'date'
+  if (!(use.isCounted ? numbers.length : areMost(numbers))) return 'text'
+  if (texts.some((text) => /^0\d|^\d+(\.\d+){2}/.test(text))) return 'text'
+  // Nobody writes codes like "1,234.50", "¥20" and "-5". "(1)" is the first of several, unless it stands among others.
+  const bracketed = numbers.filter((text) => /^\(/.test(text)).length
+  const isAmount =
+    numbers.some((text) => /[^\d.+()\s]/.test(text)) || (bracketed && bracketed < numbers.length)
+  if (use.isCounted || isAmount) return 'number'
+  if (areCodes(texts, use.isCompared && use.isRanged)) return 'text'
+  const isOrdered = use.isRanged || (use.isSorted && !areInOrder(numbers))
+  return isAsked || isOrdered || all.some(isDash) ? 'number' : 'text'
+}
+
+/** Whether numbers have the same order letter by letter, while 1000 comes before "999". */
+const areInOrder = (texts: string[]) =>
+  texts.sort().every((text, at) => Number(texts[at - 1] ?? text) <= Number(text))
+
+/** Accounts have others below them, as 1002 has 100201 and 1002.10. The item 1.10 is another one than 1.1. */
+function areCodes(texts: readonly string[], isRanged = false): boolean {
+  const known = new Set(texts)
+  const numbers = new Set(texts.map(Number))
+  const parents = new Set(texts.map((text) => text.slice(0, 4)))
+  const areAccounts = texts.every((text) => /^[1-9]\d{3}(\.\d+|((?!00)\d\d)*)$/.test(text))
+  return (numbers.size < known.size && !isRanged) || (areAccounts && parents.size < known.size)
+}
