@@ -19,7 +19,7 @@ const reversed = /^((?:not )*)(\{\d+\}) (==?|<>|!=) (.+)$/i
 const beginning = /^(strftime \( '%Y-%m\S* ,|substr(ing)? \( [^,(|]+ , 1 ,)/i
 
 /** A call that takes signs out of an amount, and what follows on the amount there. */
-const cleaning = /^(?:[lr]?trim|replace) (, '[^'\d.]+' , '0?' )?\) /i
+const cleaning = /^(?:[lr]?trim \)|replace , '[^'\d.]+' , '0?' \)|substr , 2 \)) /i
 
 const storedBeginning = /^\d{4}-(1|\d\d-[123])%?$/
 
@@ -119,11 +119,11 @@ export function readConstants(
     return own
   }
 
-  /** Where what cleans an amount begins and ends, as "replace(amount, ',', '')" does, which has been read already. */
+  /** Where what cleans an amount begins and ends, as "replace(amount, ',', '')" and "substr(amount, 2)" do, which has been read already. */
   function cleaningOf(first: number, at: number): [start: number, end: number] {
     const [call = '', open] = tokens.slice(first - 2, first)
     const found = open === '(' && cleaning.exec(`${call} ${spaced(at + 1, at + 6)} `)
-    return found ? cleaningOf(first - 2, at + (found[1] ? 5 : 1)) : [first, at]
+    return found ? cleaningOf(first - 2, tokens.indexOf(')', at + 1)) : [first, at]
   }
 
   /** Has a constant as the values of a column are. */
@@ -153,7 +153,7 @@ export function readConstants(
     const isDate = kindOf(column) === 'date'
     // Programs write '' and null for a missing text.
     const [question] = /^(is (not )?null|isnull|not ?null)\b/i.exec(spaced(at + 1, at + 4)) ?? []
-    if (question && !isDate)
+    if (question && column.type === 'text')
       replace(at + 1, at + 1 + question.split(' ').length, /not/i.test(question) ? isGiven : isMissing)
     const call = own ? [first - 4, first - 2].find((place) => isDate && makesBeginning(place)) : at
     const [start, end] = own && column.type === 'number' ? cleaningOf(first, at) : [first, at]

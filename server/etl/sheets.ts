@@ -30,7 +30,8 @@ interface Use {
 export const isWord = (text: unknown) =>
   text !== '' && readNumber(text) === undefined && readDate(String(text)) === undefined
 
-const datesAlone = /^(date|datetime|julianday|strftime|unixepoch)\(\)$/
+/** What stands before a column that only days make sense for: "julianday ( min (". */
+const datesAlone = /\b(date|datetime|julianday|strftime|unixepoch) \([^)]*$/i
 /** "20260301" has no sixth to tenth letter that anybody would want. */
 const storedParts = /^substr(ing)?\(\),(1,(7|10)|6(,[25])?|9(,2)?)\)/
 const percent = /%\s*$/
@@ -86,7 +87,7 @@ function usesIn(statement: Statement, columns: ReadonlyMap<Column, string[]>): M
         isRanged: isOrder && made !== 'order',
         isSorted: made === 'order',
         isDay:
-          datesAlone.test(made) ||
+          datesAlone.test(tokens.slice(Math.max(0, at - 9), at).join(' ')) ||
           storedParts.test(made + after) ||
           constants.some(isWrittenDay) ||
           others.some(holdsDay),
