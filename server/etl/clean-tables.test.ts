@@ -128,6 +128,9 @@ it.each<[sql: string, meant?: string]>([
   ["select no, rate from bills where rate = '13%' and amount > 500"],
   ['select no from bills where pieces > 9 order by pieces desc'],
   ['select max(pieces) from bills'],
+  ['select no, pieces from bills order by 2'],
+  ['select max(x) from (select pieces x from bills union all select dr from entries)'],
+  ['select julianday(min(day)) from receipts'],
   ['select no, row_number() over (order by amount desc) r from bills order by r'],
 ])('a sheet answers as a clean table does: %s', async (sql, meant = sql) => {
   const graph = JSON.stringify(graphWith({ q: { name: 'sqlin', conncode: 'trade', sql } }))

@@ -22,14 +22,16 @@ interface Query {
   /** Where the part begins that says which rows it reads. Its columns belong to what stands around the query. */
   rows: number
   outer: number
-  /** "except", "intersect" and "union" leave out rows that are equal. */
-  isCompared: boolean
 }
 
 const counting = /^([-+*/%]|(abs|avg|round|sum|total)\(\))$/
 const endOfColumns = /^(from|where|group|order|limit|union|except|intersect|[);])$/i
 
 const isName = (token: string) => /^["`[\p{L}_]/u.test(token) && !/^(end|null)$/i.test(token)
+
+/** As in "case rate when '13%'", which compares what is written. */
+export const isCase = (tokens: readonly string[], at: number) =>
+  /^case$/i.test(tokens[tokens[at - 1] === '.' ? at - 3 : at - 1] ?? '')
 
 /** The names behind "with": "ledger (account, amount) as (select". */
 function namesBefore(tokens: readonly string[], place: number): string[] {
@@ -48,7 +50,6 @@ function queriesIn(tokens: readonly string[]) {
     column: 0,
     rows: outer,
     outer,
-    isCompared: false,
   })
   const all = [queryAt(0, 0)]
   const open = [...all]
@@ -67,8 +68,6 @@ function queriesIn(tokens: readonly string[]) {
     }
     if (/^select$/i.test(token)) Object.assign(query, { start: at + 1, column: 0, rows: query.outer })
     else if (query.columns.length && endOfColumns.test(token)) query.rows = at
-    if (/^(union|except|intersect)$/i.test(token) && !/^all$/i.test(tokens[at + 1] ?? ''))
-      query.isCompared = true
     if (token === ')') open.pop()
     if (token !== '(') continue
     open.push(queryAt(at, query.rows))
@@ -119,7 +118,7 @@ export function readStatement({ text, values }: Sql, inputs: readonly Named[]) {
     for (const [start, end] of expressions)
       for (let place = start; place < end; place++) {
         const found = columnsAt(place)
-        if (found.length && !useOf(place, true) && !conditionOf(place))
+        if (found.length && !useOf(place, true) && !conditionOf(place) && !isCase(tokens, place))
           for (const each of found) columns.set(each[1], each)
       }
     return [...columns.values()]
@@ -127,6 +126,11 @@ export function readStatement({ text, values }: Sql, inputs: readonly Named[]) {
 
   function columnsAt(place: number): ColumnOf[] {
     const name = nameAt(place)
+    // As in "order by 2".
+    if (/^\d+$/.test(name))
+      return /^(by|,)$/i.test(tokens[place - 1] ?? '') && useOf(place) === 'order'
+        ? queries.flatMap(({ columns }) => given(columns[Number(name) - 1] ?? []))
+        : []
     const owner = tokens[place - 1] === '.' && nameAt(place - 2)
     const owners = inputs.filter(({ alias }) => alias !== undefined && foldCase(alias) === owner)
     const own = (owners.length ? owners : inputs).flatMap((input): ColumnOf[] => {
@@ -173,7 +177,7 @@ export function readStatement({ text, values }: Sql, inputs: readonly Named[]) {
     columnsAt,
     useAt,
     expressionsAt,
-    /** Columns whose values are compared by "except", "intersect" or "union". */
-    compared: queries.flatMap(({ columns, isCompared }) => (isCompared ? columns.map(given) : [])),
+    /** Columns that "except", "intersect" or "union" bring together. */
+    united: queries.flatMap(({ columns }) => columns.filter((parts) => parts.length > 1).map(given)),
   }
 }

@@ -3,7 +3,7 @@ import { isPartOfDay, readDate } from '../../common/read-date'
 import { readNumber } from '../../common/read-number'
 import { kindOf, type Column } from './columns'
 import { isAccount, isWritten, writtenOtherwise, type ColumnOf } from './compared-texts'
-import type { Statement } from './names'
+import { isCase, type Statement } from './names'
 
 /** What a column of texts is read as. */
 export interface Reading {
@@ -17,9 +17,11 @@ interface Use {
   isCounted?: boolean
   /** With a number. */
   isCompared?: boolean
-  /** By "<", or by "max()". */
+  /** By "<", or as one of several in "max(debit, credit)". */
   isRanged?: boolean
+  /** By "order by", or by "max()". */
   isSorted?: boolean
+  isEnd?: boolean
   /** Beside a day, or where only days are understood. */
   isDay?: boolean
   /** By the signs in it, as in "instr(day, '/')". */
@@ -44,17 +46,24 @@ export function readSheets(statement: Statement, columns: ReadonlyMap<Column, st
   const uses = usesIn(statement, columns)
   const words = statement.constants.filter((each) => typeof each === 'string' && isWord(each))
   const readings = new Map<Column, Reading>()
-  for (const [column, texts] of columns) {
-    const use = uses.get(column) ?? {}
+  function read(column: Column, use: Use = {}): void {
+    const texts = columns.get(column) ?? []
     const type = use.isTakenApart ? 'text' : meaningOf(texts, use)
-    const keepsWords = !(use.isCounted || use.isRanged) || texts.some((text) => words.includes(text))
+    const isCounted = use.isCounted || use.isRanged || use.isEnd
+    const keepsWords = !isCounted || texts.some((text) => words.includes(text))
     if (type !== 'text') readings.set(column, { type, keepsWords })
   }
+  for (const column of columns.keys()) read(column, uses.get(column))
+  // A union has texts behind all numbers, and "except" finds none among them.
+  for (const group of statement.united)
+    if (group.some(([, column]) => (readings.get(column) ?? column).type === 'number'))
+      for (const [, column] of group)
+        if (columns.has(column)) read(column, { ...uses.get(column), isCompared: true })
   return readings
 }
 
 function usesIn(statement: Statement, columns: ReadonlyMap<Column, string[]>): Map<Column, Use> {
-  const { tokens, compared, columnsAt, useAt } = statement
+  const { tokens, columnsAt, useAt } = statement
   const uses = new Map<Column, Use>()
   const dated = new Set(
     [...columns].filter(([, texts]) => texts.some(isWrittenDay)).map(([column]) => column),
@@ -69,6 +78,9 @@ function usesIn(statement: Statement, columns: ReadonlyMap<Column, string[]>): M
     const named = columnsAt(at).filter(([, column]) => columns.has(column))
     if (!named.length) continue
     const { made, isCounted, isOrder, places, compared: constants } = useAt(at)
+    const isSorted = /^(order|(max|min)\(\))$/.test(made)
+    const isChoice =
+      made !== 'order' && [tokens[tokens[at - 1] === '.' ? at - 3 : at - 1], tokens[at + 1]].includes(',')
     const after = tokens.slice(at + 1, at + 12).join('')
     const others = places.filter((place) => place !== at).flatMap(columnsAt)
     for (const [, column] of named) {
@@ -84,8 +96,9 @@ function usesIn(statement: Statement, columns: ReadonlyMap<Column, string[]>): M
       add(column, {
         isCounted,
         isCompared: constants.some((each) => typeof each === 'number') || others.some(isOtherwise),
-        isRanged: isOrder && made !== 'order',
-        isSorted: made === 'order',
+        isRanged: isOrder && (!isSorted || isChoice),
+        isSorted,
+        isEnd: isSorted && made !== 'order',
         isDay:
           datesAlone.test(tokens.slice(Math.max(0, at - 9), at).join(' ')) ||
           storedParts.test(made + after) ||
@@ -95,16 +108,8 @@ function usesIn(statement: Statement, columns: ReadonlyMap<Column, string[]>): M
       })
     }
   }
-  // "except", "intersect" and "union" find no text among numbers.
-  for (const group of compared)
-    if (group.some(([, { type }]) => type === 'number'))
-      for (const [, column] of group) add(column, { isCompared: true })
   return uses
 }
-
-/** As in "case rate when '13%'". */
-const isCase = (tokens: readonly string[], at: number) =>
-  /^case$/i.test(tokens[tokens[at - 1] === '.' ? at - 3 : at - 1] ?? '')
 
 const isWrittenDay = (constant: unknown) =>
   typeof constant === 'string' && readNumber(constant) === undefined && isDay(constant)
