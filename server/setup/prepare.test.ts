@@ -1,6 +1,7 @@
 import { afterAll, expect, it } from 'vitest'
 import type { DataModel } from '../company/model'
 import { checkModel, tableSql } from '../company/tables'
+import { readText, storeText } from '../forms/global-css'
 import { startTestServer } from '../testing'
 import { fillTable } from './fill-table'
 import { takeCompany } from './prepare'
@@ -18,6 +19,17 @@ it('takes a company in once, however often the server starts', () => {
   ).toEqual([])
   takeCompany(db, new Date())
   expect(counts()).toEqual(filled)
+})
+
+it('gives running companies the code examples that are new, and none back that designers have deleted', () => {
+  const library = () => readText(db, 'snippets')
+  const [first, second] = ['新增单据', '打开时新增单据']
+  db.run('delete from taken_files where path = ?', `company/snippets.json/${second}`)
+  storeText(db, 'snippets', JSON.stringify([{ classname: '单据', items: [{ funname: '自己的' }] }]))
+  takeCompany(db, new Date())
+  expect(library()).toContain('自己的')
+  expect(library()).toContain(`"${second}"`)
+  expect(library()).not.toContain(`"${first}"`)
 })
 
 const model: DataModel = {

@@ -9,7 +9,7 @@ import type { Db } from '../core/database'
 import { insertRow, unlessKnown } from '../core/rows'
 import type { FlowKind } from '../etl/flows'
 import { listedFields } from '../flow-maps/fields'
-import { storeText } from '../forms/global-css'
+import { readText, storeText } from '../forms/global-css'
 import { fillTable } from './fill-table'
 import { followDesign, type FormFile } from './form-files'
 
@@ -92,8 +92,23 @@ function takeDesign(
     insertRow(db, 'portal_parts', { id, code: id, title: file.title, place }, unlessKnown)
 }
 
-/** Texts of which there is one for the whole platform. */
-const texts = { css: 'company/global.css', snippets: 'company/snippets.json' }
+/** Examples by their classes, as designers' library stores them. */
+type Snippets = { classname: string; items: { funname: string }[] }[]
+
+/** Adds the code examples that the library has never had: designers are told to use them. */
+function takeSnippets(db: Db, file: Snippets): void {
+  const stored = JSON.parse(readText(db, 'snippets') || '[]') as Snippets
+  const known = new Set(stored.flatMap(({ items }) => items.map(({ funname }) => funname)))
+  for (const { items, ...group } of file) {
+    const isAdded = (name: string) => isNewFile(db, `company/snippets.json/${name}`) && !known.has(name)
+    const added = items.filter(({ funname }) => isAdded(funname))
+    if (!added.length) continue
+    const there = stored.find(({ classname }) => classname === group.classname)
+    if (there) there.items.push(...added)
+    else stored.push({ ...group, items: added })
+    storeText(db, 'snippets', JSON.stringify(stored))
+  }
+}
 
 /** Whether no earlier start has noted this; from now on it is noted. */
 export const isNewFile = (db: Db, path: string): boolean =>
@@ -124,8 +139,7 @@ export function takeFiles(db: Db, count?: number, now = new Date()): void {
         fillTable(db, model, make(count), now)
       })
   }
-  for (const [name, path] of Object.entries(texts)) {
-    const file = folder.find(path)
-    if (file && isNew(path)) storeText(db, name, readFileSync(file, 'utf8'))
-  }
+  const css = folder.find('company/global.css')
+  if (css && isNew('company/global.css')) storeText(db, 'css', readFileSync(css, 'utf8'))
+  if (folder.find('company/snippets.json')) takeSnippets(db, folder.read('company/snippets.json'))
 }
