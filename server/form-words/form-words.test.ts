@@ -256,6 +256,18 @@ test('whoever saves a form reads which codes lists can no longer name, and why',
   expect(await save('one', recoded)).toBe('')
 })
 
+test('whoever saves a form reads which of its choices no record takes', async () => {
+  form('ticks', written('大箱'), { field: 'cmemo' })
+  const list = [
+    { type: 'switch', field: 'burgent', options: { trueval: '加急', falseval: '0' } },
+    { type: 'select', field: 'itotal', options: written('多', '少') },
+    { type: 'select', field: 'ddate', options: { ...written('今天'), disabled: true } },
+  ]
+  const sent = { formid: 'ticks', formctl: JSON.stringify({ form: {}, list }), btnstatus: '[]' }
+  const reply = await server.ask('vue_savedesignmodel', sent, server.signIn('sheji'))
+  expect(reply.json<{ notice: string }>().notice).toBe('“加急”只能是 1 或 0，不能保存“加急”')
+})
+
 test('an import takes several choices of a form, and nothing else beside them', async () => {
   form('choir', { ...written('合唱', '乐队'), multiple: 1 })
   const { result } = await checked(['乐队、合唱', '合唱、吉他'], 'choir')

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { isOn, walkStored, type FormSettings } from '../../common/design'
 import { parseRecord } from '../../common/record-text'
-import { say, typed } from '../../common/sentence'
+import { say, typed, type Words } from '../../common/sentence'
 import type { DesignReply } from '../../common/wire/stored-design'
 import { companyOf } from '../company/company'
 import { targetOf } from '../company/data-sets'
@@ -39,7 +39,7 @@ import {
 import { filterGaps, misnamedFilters } from './idle-filters'
 import { followGrids } from './kept-for-grids'
 import { limitGaps } from './limit-gaps'
-import { lostNames, namesInLists } from './lost-names'
+import { lostNames, namesInLists, refusedChoices } from './lost-names'
 import { lostForms, lostImageMenus, mixedForms, staleLists } from './opened-forms'
 import { namePart, partTitle } from './portal-parts'
 import { lostWith } from './suspending'
@@ -275,9 +275,9 @@ export const designOperations = [
         { db, user, now },
       )
       rereadForm(db, formid)
-      const stops = stopsIn({ db, user }, formid).filter((stop) => !stopsBefore.has(String(stop)))
+      const stops: Words[] = stopsIn({ db, user }, formid).filter((stop) => !stopsBefore.has(String(stop)))
       if (formsOf(db).get(formid)?.isSuspended && !wasSuspended) stops.push(...lostWith(db, formid))
-      if (namesBefore) stops.push(...lostNames(db, model, namesBefore))
+      if (namesBefore) stops.push(...refusedChoices(db, model, formid), ...lostNames(db, model, namesBefore))
       stops.push(...mixedForms(db, formid).filter((each) => !mixedBefore.has(String(each))))
       stops.push(...lostImageMenus(db, list), ...(await misnamedFilters({ db, user }, formid)))
       stops.push(

@@ -1,10 +1,14 @@
+import { faultIn } from '../../common/fault'
+import { fieldPath } from '../../common/following-fields'
 import { once } from '../../common/read-once'
-import { say, typed, type Sentence } from '../../common/sentence'
+import { say, typed, type Sentence, type Words } from '../../common/sentence'
 import { companyOf } from '../company/company'
-import { tableOf, type DataModel } from '../company/model'
+import { sectionsOf, tableOf, type DataModel, type ModelField } from '../company/model'
 import type { Db } from '../core/database'
 import { quoteName } from '../core/quote-name'
 import { codesOf, type CodesOf } from '../form-words/codes'
+import { inputsOf } from '../form-words/field-inputs'
+import { storedValue } from '../records/values'
 import { speakingForms } from '../rights/forms'
 import { formsOf, type Form } from '../rights/stored-forms'
 
@@ -51,7 +55,8 @@ export function lostNames(db: Db, model: DataModel, before: Names): Sentence[] {
     const recoded = named.flatMap((choice) => {
       const former = known.filter(([, old]) => old === choice.name)
       const isUsed = former.some(([code]) => isNamed(code)) || countWith(db, model, name, former)
-      return isUsed && !known.some(([code]) => code === choice.code) ? { ...choice, former } : []
+      const isNew = !known.some(([code]) => code === choice.code) && !refusalOf(field, choice.code)
+      return isUsed && isNew ? { ...choice, former } : []
     })
     const choices = inputs.flatMap((input) => input.choices ?? [])
     const namesOf = (code: string) => [
@@ -75,6 +80,21 @@ export function lostNames(db: Db, model: DataModel, before: Names): Sentence[] {
       ...(count ? [say`${count}张单据的“${title}”仍是${former.map(([, old]) => old)}，列表中只显示值`] : []),
     ]
   })
+}
+
+const refusalOf = (field: ModelField, code: string) => faultIn(() => storedValue(field, code))
+
+/** Why no record takes a choice that a form offers: yes/no fields hold 1 and 0, numbers and days no words. */
+export function refusedChoices(db: Db, model: DataModel, form: string): Words[] {
+  const inputs = inputsOf(db, model, form)
+  const faults = sectionsOf(model).flatMap(({ body, fields }) =>
+    fields.flatMap((field) =>
+      (inputs.get(fieldPath(body, field.name)) ?? [])
+        .flatMap(({ isOpen, choices = [] }) => (isOpen ? choices : []))
+        .flatMap(({ code }) => refusalOf(field, code) ?? []),
+    ),
+  )
+  return [...new Map(faults.map((fault) => [String(fault), fault])).values()]
 }
 
 /** Records that hold one of the codes, alone or among others. */
