@@ -188,6 +188,7 @@ test.each([
   ['#/pshow?formid=sales_board', ''],
   ['#/pshow?formid=sales_bord', '没有对应的页面'],
   ['/zolva/go.htm#/show?formid=business_screen', '#/scshow?formid=business_screen'],
+  ['#/pshow?formid=order', '#/show?formid=order，否则不能保存单据'],
   ['www.example.com', '没有对应的页面'],
   ['https://example.com/#/menuu', ''],
   ['', ''],

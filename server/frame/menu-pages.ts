@@ -64,16 +64,24 @@ export function namedForm(address = ''): { name: string; isRecord: boolean } | u
   return name ? { name, isRecord: /[?&](?:isnew|key)=/.test(address) } : undefined
 }
 
-const ownPages: Partial<Record<string, string>> = { data: 'pshow', screen: 'scshow' }
+const ownPages: Partial<Record<string, string>> = { form: 'show', data: 'pshow', screen: 'scshow' }
 
-/** The address of a form's page, where portal pages and screens have theirs: that of forms shows them without their charts. */
+/** The address of a page by its kind: that of forms shows others without their charts, and theirs keep no records. */
 export function wholePage(db: Db, address: string): string {
   const page = ownPages[formsOf(db).get(namedForm(address)?.name ?? '')?.kind ?? '']
   return page ? address.replace(/^#\/\w+/, `#/${page}`) : address
 }
 
-export const partlyShown = (pages: string[]): Sentence[] =>
-  sayOf(pages, (names) => say`请把地址改为 ${names}，否则图表等不会显示`)
+export function partlyShown(pages: string[]): Sentence[] {
+  const isForm = (page: string) => page.startsWith('#/show?')
+  return [
+    ...sayOf(
+      pages.filter((page) => !isForm(page)),
+      (names) => say`请把地址改为 ${names}，否则图表等不会显示`,
+    ),
+    ...sayOf(pages.filter(isForm), (names) => say`请把地址改为 ${names}，否则不能保存单据`),
+  ]
+}
 
 /** The address of a menu with the form that it means: that of a list, unless it asks for a record. */
 export function pageOf(db: Db, address = ''): string {
