@@ -12,6 +12,9 @@ const shift = (id: string, begin: string, end: string): Shift => ({
 const day = [shift('day', '09:00', '18:00')]
 const short = [shift('short', '09:00', '10:00')]
 const two = [shift('morning', '08:00', '12:00'), shift('afternoon', '12:40', '17:00')]
+const late = [shift('late', '15:00', '00:05')]
+const evening = [shift('evening', '15:00', '23:30')]
+const night = [shift('night', '00:00', '08:00')]
 
 test.each([
   [day, '07:59:00', ''],
@@ -26,7 +29,14 @@ test.each([
   [two, '12:15:00', 'morning off'],
   [two, '12:20:00', 'morning off'],
   [two, '12:25:00', 'afternoon on'],
-  [[shift('night', '15:00', '00:05')], '23:58:00', ''],
+  [late, '23:58:00', ''],
+  [late, '00:10:00', 'late off'],
+  [evening, '23:20:00', 'evening off 早退'],
+  [evening, '00:10:00', 'evening off'],
+  [night, '23:45:00', 'night on'],
+  [night, '00:00:59', 'night on'],
+  [night, '00:01:00', 'night on 迟到'],
+  [[shift('guard', '23:30', '07:00')], '00:10:00', 'guard on 迟到'],
 ])('%#. at %s', (shifts, time, expected) => {
   const now = new Date(`2026-03-05T${time}`)
   const current = currentShift(shifts, now)
