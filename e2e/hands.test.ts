@@ -273,3 +273,23 @@ test('keys that end a word belong to the input method', async () => {
   }
   expect(written).toEqual(Array(12).fill('abccc'))
 })
+
+test('a wheel scrolls a page past a graph, and zooms in the graph once the pointer has moved there', async () => {
+  const page = await openAs('sheji', '/show?formid=gallery')
+  const root = page.locator('.relation-graph').getByText('销售部', { exact: true })
+  const size = async () => (await root.boundingBox())?.width
+  const below = page.getByText('低于安全库存的商品', { exact: true })
+  await page.mouse.move(640, 300)
+  await page.getByText('项目进度', { exact: true }).scrollIntoViewIfNeeded()
+  await root.waitFor()
+  const before = await size()
+  for (let turn = 0; turn < 12; turn++) {
+    await page.mouse.wheel(0, 100)
+    await page.waitForTimeout(50)
+  }
+  expect(await size()).toBe(before)
+  expect((await below.boundingBox())?.y).toBeLessThan(700)
+  await root.hover()
+  await page.mouse.wheel(0, 100)
+  await expect.poll(size).toBeLessThan(before ?? 0)
+})

@@ -63,8 +63,24 @@ function watchTouches(element: HTMLElement): void {
   element.addEventListener('contextmenu', (event) => finger && event.preventDefault())
 }
 
+function watchWheel(element: HTMLElement): void {
+  let isMeant = false
+  element.addEventListener('pointerenter', () => (isMeant = false))
+  element.addEventListener('pointermove', () => (isMeant = true))
+  const turn = (event: WheelEvent) => {
+    if (!isMeant && !event.ctrlKey && canScroll(element.parentElement)) event.stopPropagation()
+  }
+  element.addEventListener('wheel', turn, { capture: true, passive: true })
+}
+
 /**
- * For a drawing that can be moved and may fill a phone's page: a finger that swipes up or down scrolls the page. The
+ * For a drawing that can be moved and may fill a page that scrolls. A finger that swipes up or down scrolls the page: the
  * drawing gets the touch once the finger has rested on it or moves sideways, when there are two, or where nothing scrolls.
+ * So does a wheel that has brought the drawing below the pointer: it zooms once the pointer has moved there.
  */
-export const movableByTouch: ObjectDirective<HTMLElement> = { mounted: watchTouches }
+export const movableInPage: ObjectDirective<HTMLElement> = {
+  mounted(element) {
+    watchTouches(element)
+    watchWheel(element)
+  },
+}
