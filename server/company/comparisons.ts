@@ -106,11 +106,12 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = [], amoun
       const [before, after] = [words.slice(start, first), words.slice(last + 1, end)]
       const others = [...before, ...after]
       isItself &&= before.at(-1) !== '||' && after[0] !== '||'
-      const open = others.some((each) => comparison.test(each)) ? -1 : (around[start] ?? -1)
+      const isCompared = next(start - 1, 1, comparison, closing, divider) < end
+      const open = isCompared ? -1 : (around[start] ?? -1)
       // A "select" may give the value alone, or among other columns.
       const isColumn =
         word(open + 1) === 'select' && (start > open + 2 || !!others.length || word(end) === ',')
-      if (open < 0 || isColumn) return { start, end, before, after, others, isItself }
+      if (open < 0 || isColumn) return { start, end, before, after, others, isItself, isCompared }
       const isCall = word(open - 1).endsWith('()')
       isItself &&= !isCall || choosing.test(word(open - 1))
       ;[first, last] = [isCall ? open - 1 : open, partners.get(open) ?? end]
@@ -273,12 +274,14 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = [], amoun
     /** Whether a name of the statement stands for a computed number, for who has no rows to see it by. */
     givesNumber: namesSuch((expression) => isAmount(expression) || expression[0] === 'count()'),
     useOf,
+    /** Where the condition or column begins that a place belongs to. */
+    startAround: (place: number): number => conditionAround(place).start,
     /** Where the condition begins and ends that compares a column, or the day of one, with something. */
     conditionOf(place: number): [start: number, end: number] | undefined {
       const first = startOf(place)
       const isDay = /^date(time)?\(\)$/.test(word(first - 2))
-      const { start, end, others, isItself } = conditionAround(isDay ? first - 2 : place)
-      return isItself && others.some((each) => comparison.test(each)) ? [start, end] : undefined
+      const { start, end, isItself, isCompared } = conditionAround(isDay ? first - 2 : place)
+      return isItself && isCompared ? [start, end] : undefined
     },
     takesSeveral,
     /** Makes the pieces of a statement compute as on paper, but for comparisons with a value that is no number. */

@@ -19,9 +19,6 @@ interface Query {
   /** The column that is being read, if it is. */
   start?: number | undefined
   column: number
-  /** Where the part begins that says which rows it reads. Its columns belong to what stands around the query. */
-  rows: number
-  outer: number
 }
 
 const counting = /^([-+*/%]|(abs|avg|round|sum|total)\(\))$/
@@ -42,22 +39,13 @@ function namesBefore(tokens: readonly string[], place: number): string[] {
   return tokens.slice(start + 1, end).flatMap((token) => (token === ',' ? [] : foldCase(nameIn(token))))
 }
 
-/** All queries; and of each token where the rows are asked for that it belongs to. */
-function queriesIn(tokens: readonly string[]) {
-  const queryAt = (place: number, outer: number): Query => ({
-    names: namesBefore(tokens, place),
-    columns: [],
-    column: 0,
-    rows: outer,
-    outer,
-  })
-  const all = [queryAt(0, 0)]
+function queriesIn(tokens: readonly string[]): Query[] {
+  const queryAt = (place: number): Query => ({ names: namesBefore(tokens, place), columns: [], column: 0 })
+  const all = [queryAt(0)]
   const open = [...all]
-  const rows: number[] = []
   for (const [at, token] of [...tokens, ';'].entries()) {
     const query = open.at(-1)
     if (!query) break
-    rows.push(query.rows)
     if (query.start !== undefined && (token === ',' || endOfColumns.test(token))) {
       const [before = '', last = ''] = tokens.slice(at - 2, at)
       const hasName = at - query.start > 1 && !/^([.(]|distinct|all|[-+*/%|]+)$/i.test(before)
@@ -66,14 +54,13 @@ function queriesIn(tokens: readonly string[]) {
       query.column++
       query.start = token === ',' ? at + 1 : undefined
     }
-    if (/^select$/i.test(token)) Object.assign(query, { start: at + 1, column: 0, rows: query.outer })
-    else if (query.columns.length && endOfColumns.test(token)) query.rows = at
+    if (/^select$/i.test(token)) Object.assign(query, { start: at + 1, column: 0 })
     if (token === ')') open.pop()
     if (token !== '(') continue
-    open.push(queryAt(at, query.rows))
+    open.push(queryAt(at))
     all.push(...open.slice(-1))
   }
-  return { all, rows }
+  return all
 }
 
 /** What the tokens of a statement stand for by themselves. */
@@ -97,8 +84,8 @@ export function readStatement({ text, values }: Sql, inputs: readonly Named[]) {
   const tokens = tokensOf(text)
   const constants = constantsIn(tokens, values)
   const comparisons = comparisonsIn(tokens)
-  const { conditionOf, useOf } = comparisons
-  const { all: queries, rows } = queriesIn(tokens)
+  const { conditionOf, startAround, useOf } = comparisons
+  const queries = queriesIn(tokens)
   const spans = new Map<string, Span[]>()
   for (const { names, columns } of queries)
     for (const [at, name] of names.entries())
@@ -148,7 +135,9 @@ export function readStatement({ text, values }: Sql, inputs: readonly Named[]) {
   function useAt(at: number) {
     const made = useOf(at)
     const [start, end] = conditionOf(at) ?? [at, at]
-    const places = [...tokens.keys()].slice(start, end).filter((place) => rows[place] === rows[start])
+    // "case acc when '1002'" compares its constants by itself.
+    const isOwn = (place: number) => startAround(place) === start && !/^when$/i.test(tokens[place - 1] ?? '')
+    const places = [...tokens.keys()].slice(start, end).filter(isOwn)
     const words = places.map((place) => (tokens[place] ?? '').toLowerCase())
     const beside = places.filter((place) => constants[place] !== undefined)
     const isEnd = words.some((word) => /^([<>]=?|between)$/.test(word))
