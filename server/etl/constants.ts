@@ -127,14 +127,14 @@ export function readConstants(
   }
 
   /** Has a constant as the values of a column are. */
-  function readBeside(found: ColumnOf, place: number, isBeginning: boolean): void {
-    const [, column] = found
+  function readBeside(column: Column, place: number, { made }: Use, isBeginning: boolean): void {
     const constant = constants[place] ?? ''
     const text = String(constant)
     const isPart = [place - 1, place + 1].some((each) => /^(like|glob|\|\|)$/i.test(tokens[each] ?? ''))
     if (column.type === 'number' && !isPart) read[place] = readNumber(constant) ?? constant
-    // The item 1.10 is another one than 1.1.
-    if (column.type === 'text' && /^\d+\.\d*0$/.test(tokens[place] ?? '')) read[place] = tokens[place]
+    // No text equals a number, and the item 1.10 is another one than 1.1.
+    if (column.type === 'text' && /^\d/.test(tokens[place] ?? '') && conditionOf(place) && !made)
+      read[place] = tokens[place]
     if (kindOf(column) !== 'date') return
     // What a designer writes as the beginning of stored days: "2026-1%" is the last quarter.
     if (tokens[place] !== '?' && (isPart || isBeginning) && storedBeginning.test(text)) return
@@ -166,7 +166,7 @@ export function readConstants(
       if (constants[place] === undefined) return []
       others.delete(place)
       // "substr(day, 1, 4) || substr(day, 6, 2)" is no beginning.
-      if (call === undefined || !use.words.includes('||')) readBeside(found, place, call !== undefined)
+      if (call === undefined || !use.words.includes('||')) readBeside(column, place, use, call !== undefined)
       return endFaults(column, place)
     })
     const equal = equality.exec(words.slice(use.start, use.end).join(' ').replace(reversed, '$1$4 $3 $2'))

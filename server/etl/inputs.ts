@@ -1,5 +1,6 @@
 import type { EtlMeta, EtlNode } from '../../common/etl/process'
 import { inOrder } from '../../common/etl/sources'
+import { foldCase } from '../../common/fold-case'
 import { say, type Words } from '../../common/sentence'
 import { comparisonsIn } from '../company/comparisons'
 import { ownConnection } from '../company/connections'
@@ -23,7 +24,7 @@ export interface Source extends ParameterValues {
 async function tablesIn({ text }: Sql, connection: string, reader: Reader): Promise<Table[]> {
   const file = reader.fileOf(connection)
   const tables: Table[] = []
-  const words = tokensOf(text).map(nameIn)
+  const words = tokensOf(text).map((token) => foldCase(nameIn(token)))
   for (const name of await reader.tablesIn(connection, words)) {
     const from = fromTable(name)
     tables.push({

@@ -11,6 +11,8 @@ import { washing } from './wash'
 export interface Made extends Selected {
   /** Stays as the database has it. */
   isRaw?: boolean
+  /** Its texts have numbers among them: databases without types keep the account 1002 as one, and 1002.01 beside it as a text. */
+  isMixed?: boolean
   /** Meets texts as a column for numbers does: "1002" is 1002 there. */
   meetsTexts?: boolean
   /** What becomes of words among its numbers, which stop the job otherwise. */
@@ -49,7 +51,9 @@ export async function makeRows(reader: Reader, fields: Made[], from: Rows): Prom
     const [way, column] = [found[`${type}${at}`], field.expression]
     const [written, meant] = ['写法', '值'].map((title) => identifier(`${field.name}的${title}`))
     const pairs = way === 2 ? await readWritten({ ...field, type }) : ''
-    const value = way ? madeValue(column, type, pairs ? meant : 'null') : column
+    const isMixed = field.isMixed && type === 'text'
+    const own = isMixed ? `cast(${madeValue(column, type, column)} as text)` : column
+    const value = way ? madeValue(column, type, pairs ? meant : 'null') : own
     // Words among them would become 0.
     const meetsTexts = way && field.meetsTexts && !pairs.includes('","')
     made.push({ ...field, type, expression: meetsTexts ? `cast(${value} as numeric)` : value })

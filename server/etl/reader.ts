@@ -1,4 +1,5 @@
 import { faultIn } from '../../common/fault'
+import { foldCase } from '../../common/fold-case'
 import { say, typed, type Words } from '../../common/sentence'
 import { allConnections, fileOfConnection, ownConnection, readsOwnDatabase } from '../company/connections'
 import type { Db, Row } from '../core/database'
@@ -64,7 +65,7 @@ export function createReader({ db, user }: { db: Db; user: User }, mostTime = 20
     return send(query, within)
   }
 
-  /** Columns among some words are looked at more closely. */
+  /** Columns that are called like some words, in small letters, are looked at more closely. */
   async function lookAt(query: Query, words: readonly string[] = []): Promise<Look> {
     const found = (await read({ ...query, describe: true })) as { name: string; type: string | null }[]
     // A cell may hold a long text or a picture.
@@ -76,7 +77,7 @@ export function createReader({ db, user }: { db: Db; user: User }, mostTime = 20
     const rows = await read({ ...query, text: `${begun} limit ${mostLooked}` })
     // A ledger may have its credits behind a thousand debits, and accounts behind a thousand numbers.
     const mayChange = ({ name }: { name: string }) => {
-      const isOpen = words.includes(name) ? /^[\s\d.]*$/ : /^\s*$/
+      const isOpen = words.includes(foldCase(name)) ? /^[\s\d.]*$/ : /^\s*$/
       return rows.every((row) => typeof row[name] !== 'number' && isOpen.test(row[name] ?? ''))
     }
     for (const { name } of rows.length < mostLooked ? [] : found.filter(mayChange)) {

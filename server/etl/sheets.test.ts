@@ -24,6 +24,8 @@ create table statements (id integer, day text, amount text);
 insert into statements values (1, '2026/3/1', '1,234.50'), (2, '2026-3-2', '3.00'), (4, '2026/3/31', '8');
 create table long as with recursive n (i) as (select 1 union all select i + 1 from n where i < 3000)
   select i, case i when 2001 then '1,000.00' else '1.10' end as amount from n;
+create table cards as with recursive n (i) as (select 1 union all select i + 1 from n where i < 3000)
+  select iif(i = 2001, '0012', cast(i + 20 as text)) as no from n;
 create table payments as with recursive n (i) as (select 1 union all select i + 1 from n where i < 40000)
   select 'F' || i as id, 'F' || (i * 2) as invoice from n;
 create table marked (id integer, price text);
@@ -35,6 +37,8 @@ insert into journal values ('1002', '5', '2026/03/01'), ('100201', '1,234.50', '
   ('6601', '7.00', '2026/04/02'), ('6602', '-', '');
 create table late as with recursive n (i) as (select 1 union all select i + 1 from n where i < 1105)
   select iif(i > 1100, '1,000.50', '') as amount, iif(i > 1100, '2026/3/4', '') as paid from n;
+create table untyped (code, amount);
+insert into untyped values (1002, 5), ('1002.01', '1,000'), (1122, '');
 create table rooms (room text);
 insert into rooms values ('1车间'), ('2车间');
 create table accounts (code text, dr text, cr text, rate text);
@@ -89,6 +93,9 @@ it.each<[sql: string, ...right: string[]]>([
   ['select id from books where amount not in (select amount from statements)', '3'],
   ['select id from books b where not exists (select 1 from statements where day = b.day)'],
   ['select sum(amount) from long', '4298.9'],
+  ["select sum(amount) from untyped where code in ('1002', '1122')", '5'],
+  ['select code from untyped where code >= 1002 and code < 1100 order by code', '1002', '1002.01'],
+  ['select no from cards order by no limit 1', '0012'],
   ['select sum(id > 2) / count(*) from books', String(1 / 3)],
   ["select sum(price) from marked where price <> '待定'", '1236.5'],
   ["select id from marked where price = '待定'", '2'],

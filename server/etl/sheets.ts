@@ -21,7 +21,8 @@ interface Use {
   isRanged?: boolean
   /** By "order by", or by "max()". */
   isSorted?: boolean
-  isEnd?: boolean
+  /** Its least or greatest value is asked for. */
+  isExtreme?: boolean
   /** Beside a day, or where only days are understood. */
   isDay?: boolean
   /** By the signs in it, as in "instr(day, '/')". */
@@ -49,7 +50,7 @@ export function readSheets(statement: Statement, columns: ReadonlyMap<Column, st
   function read(column: Column, use: Use = {}): void {
     const texts = columns.get(column) ?? []
     const type = use.isTakenApart ? 'text' : meaningOf(texts, use)
-    const isCounted = use.isCounted || use.isRanged || use.isEnd
+    const isCounted = use.isCounted || use.isRanged || use.isExtreme
     const keepsWords = !isCounted || texts.some((text) => words.includes(text))
     if (type !== 'text') readings.set(column, { type, keepsWords })
   }
@@ -98,7 +99,7 @@ function usesIn(statement: Statement, columns: ReadonlyMap<Column, string[]>): M
         isCompared: constants.some((each) => typeof each === 'number') || others.some(isOtherwise),
         isRanged: isOrder && (!isSorted || isChoice),
         isSorted,
-        isEnd: isSorted && made !== 'order',
+        isExtreme: isSorted && made !== 'order',
         isDay:
           datesAlone.test(tokens.slice(Math.max(0, at - 9), at).join(' ')) ||
           storedParts.test(made + after) ||

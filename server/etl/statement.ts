@@ -64,6 +64,7 @@ export async function overTables(own: Sql, tables: readonly Table[], reader: Rea
       return {
         ...plain({ ...column, type, hasAmounts: column.hasAmounts || !!reading }),
         isRaw: !isRead,
+        isMixed: !isRead && !table.madeName && table.rows.some((row) => typeof row[column.name] === 'number'),
         meetsTexts: reading && type === 'number',
         words: keepsWords ? 'kept' : 'left out',
       }
