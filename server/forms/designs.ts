@@ -39,7 +39,7 @@ import {
 import { filterGaps, misnamedFilters } from './idle-filters'
 import { followGrids } from './kept-for-grids'
 import { limitGaps } from './limit-gaps'
-import { lostNames, namesInLists, refusedChoices } from './lost-names'
+import { lostNames, namesInLists } from './lost-names'
 import { lostForms, lostImageMenus, mixedForms, staleLists } from './opened-forms'
 import { namePart, partTitle } from './portal-parts'
 import { lostWith } from './suspending'
@@ -277,7 +277,7 @@ export const designOperations = [
       rereadForm(db, formid)
       const stops: Words[] = stopsIn({ db, user }, formid).filter((stop) => !stopsBefore.has(String(stop)))
       if (formsOf(db).get(formid)?.isSuspended && !wasSuspended) stops.push(...lostWith(db, formid))
-      if (namesBefore) stops.push(...refusedChoices(db, model, formid), ...lostNames(db, model, namesBefore))
+      if (namesBefore) stops.push(...lostNames(db, model, namesBefore, formid))
       stops.push(...mixedForms(db, formid).filter((each) => !mixedBefore.has(String(each))))
       stops.push(...lostImageMenus(db, list), ...(await misnamedFilters({ db, user }, formid)))
       stops.push(

@@ -38,12 +38,12 @@ function codesInLists(db: Db, model: DataModel): CodesOf[] {
 
 /**
  * For whoever has changed a form: codes that had names in lists before, and have none since. And choices that new records keep
- * by another code than the one that flows, rules and queries ask for.
+ * by another code than the one that flows, rules and queries ask for, or can't keep.
  */
-export function lostNames(db: Db, model: DataModel, before: Names): Sentence[] {
+export function lostNames(db: Db, model: DataModel, before: Names, form: string): Words[] {
   const codes = codesOf(db, model)
   const inLists = once(() => codesInLists(db, model))
-  return model.fields.flatMap((field) => {
+  const changed = model.fields.flatMap((field): Sentence[] => {
     const { name, title } = field
     const { inputs, named } = codes(field)
     if (inputs.some(({ choiceRows }) => choiceRows)) return []
@@ -80,12 +80,13 @@ export function lostNames(db: Db, model: DataModel, before: Names): Sentence[] {
       ...(count ? [say`${count}张单据的“${title}”仍是${former.map(([, old]) => old)}，列表中只显示值`] : []),
     ]
   })
+  return [...refusedChoices(db, model, form), ...changed]
 }
 
 const refusalOf = (field: ModelField, code: string) => faultIn(() => storedValue(field, code))
 
 /** Why no record takes a choice that a form offers: yes/no fields hold 1 and 0, numbers and days no words. */
-export function refusedChoices(db: Db, model: DataModel, form: string): Words[] {
+function refusedChoices(db: Db, model: DataModel, form: string): Words[] {
   const inputs = inputsOf(db, model, form)
   const faults = sectionsOf(model).flatMap(({ body, fields }) =>
     fields.flatMap((field) =>
