@@ -80,6 +80,8 @@ export interface DesignInput {
   isOpen: boolean
   /** Approvers may, where their step opens the field. */
   isOpenToApprovers: boolean
+  /** People may get to see it: by the design, under a condition, or where code names it. */
+  isReachable: boolean
   limits?: InputLimits | undefined
   /** The form that its texts must have, as a regular expression. */
   pattern?: string | undefined
@@ -133,6 +135,10 @@ export function usesOf(
   const rowInputs = rowControls(controls)
   const shownIn = new Map(shownControls(list))
   const drawn = withFunctions(publicFunctions, drawnIn([list, settings]))
+  const isNamed = ({ name, key, field }: ControlDescriptor | GridColumn) =>
+    [name, key, field].some((word) => !isBlank(word) && drawn.has(foldCase(String(word))))
+  const reachable = new Map(shownControls(list, isNamed))
+  const isReachable = (input: ControlDescriptor) => reachable.has(input) && fieldOf(input).holds !== 'nothing'
   const functions = publicFunctions
     .filter(({ cfunname }) => drawn.has(foldCase(cfunname)))
     .map(({ cfunname, cpara, cbody }) => `function ${cfunname}(${cpara ?? ''}) {\n${cbody ?? ''}\n}`)
@@ -150,20 +156,27 @@ export function usesOf(
         titlesOf: columnTitles,
       }),
     ],
-    inputs: headInputs.flatMap((input) => inputOf(input, shownIn.get(input))),
+    inputs: headInputs.flatMap((input) => inputOf(input, shownIn.get(input), isReachable(input))),
     columns: [
       ...columns.flatMap(({ datasource, column }) =>
         // A grid demands hidden columns, too, unless a condition hides them.
         datasource && holdsData(column)
-          ? inputOf(column, isBlank(column.visibleformula) ? 'always' : 'sometimes', datasource)
+          ? inputOf(
+              column,
+              isBlank(column.visibleformula) ? 'always' : 'sometimes',
+              !isOff(column.visible) || !isBlank(column.visibleformula) || isNamed(column),
+              datasource,
+            )
           : [],
       ),
       ...inputs.flatMap((input) => {
         const datasource = rowInputs.get(input)
-        return datasource ? inputOf(input, shownIn.get(input), datasource) : []
+        return datasource ? inputOf(input, shownIn.get(input), isReachable(input), datasource) : []
       }),
     ],
-    filters: controls.flatMap((control) => (isOn(control.isfilter) ? inputOf(control, undefined) : [])),
+    filters: controls.flatMap((control) =>
+      isOn(control.isfilter) ? inputOf(control, undefined, false) : [],
+    ),
     drawnFields: headInputs.flatMap(drawnField),
     grids: new Set(
       inputs.flatMap(({ key, type, cols }) => (type && key && Array.isArray(cols) ? String(key) : [])),
@@ -244,25 +257,28 @@ function decimalsShown({ viewformatter }: GridColumn): number | 'model' {
   return point > 0 ? pattern.length - point - 1 : 0
 }
 
-/** The controls that people get to see, each with whether that depends on a condition. */
+/** The controls that people get to see, each with whether that depends on a condition. Code may show what is hidden. */
 function* shownControls(
   list: unknown,
+  isNamed: (control: ControlDescriptor) => boolean = () => false,
   around: Shown = 'always',
 ): Generator<[control: ControlDescriptor, shown: Shown]> {
   for (const control of recordsIn<ControlDescriptor>(list)) {
     const isConditional = !isBlank(control.visibleformula)
     const isHidden = (visible: unknown) => !isBlank(visible) && isOff(visible)
     // The condition decides in place of the switch.
-    if ((!isConditional && isHidden(control.visible)) || isHidden(control.options?.visible)) continue
-    const shown = isConditional ? 'sometimes' : around
+    const isOut = (!isConditional && isHidden(control.visible)) || isHidden(control.options?.visible)
+    if (isOut && !isNamed(control)) continue
+    const shown = isConditional || isOut ? 'sometimes' : around
     yield [control, shown]
-    for (const children of childLists(control)) yield* shownControls(children, shown)
+    for (const children of childLists(control)) yield* shownControls(children, isNamed, shown)
   }
 }
 
 function inputOf(
   design: ControlDescriptor,
   shown: Shown | undefined,
+  isReachable: boolean,
   datasource = design.datasource ?? '',
 ): DesignInput[] {
   if (!design.field) return []
@@ -280,6 +296,7 @@ function inputOf(
           : undefined,
       isOpen: field.isOpen,
       isOpenToApprovers: field.isOpenToApprovers,
+      isReachable,
       limits: field.limits,
       pattern: field.pattern,
       textEditor: field.textEditor,

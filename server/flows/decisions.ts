@@ -1,5 +1,6 @@
 import { isOn } from '../../common/design'
 import { obstacleAdvice } from '../../common/flow/obstacles'
+import { once } from '../../common/read-once'
 import { say, typed, type Words } from '../../common/sentence'
 import { hasLeft } from '../company/colleagues'
 import { findModel } from '../company/company'
@@ -8,12 +9,13 @@ import { timeOf } from '../core/dates'
 import { refuse } from '../core/operation'
 import { personName } from '../core/person-name'
 import { countWritten } from '../core/quota'
+import { inputsOf } from '../form-words/field-inputs'
 import { titlesIn } from '../form-words/titles'
 import { checkShown, readHead } from '../records/store'
 import * as engine from './engine'
 import { opinionOf, type SignerPlace, type SignerRule } from './engine'
 import { nodeOf, type FieldRight } from './flow'
-import { missingField } from './matching'
+import { missingFields } from './matching'
 import { obstaclesIn, pathOf } from './obstacles'
 import { checkUnasked } from './outside'
 import { mostDeciding } from './route'
@@ -143,15 +145,22 @@ export function decide(db: Db, name: TaskName, decision: Decision, actor: Actor)
   })
 }
 
-/** The step's required fields hold also where nobody opens the form. */
+/** The step's required fields hold also where nobody opens the form, but for those that it shows to nobody. */
 function checkRequired(db: Db, run: Run, rights: FieldRight[] = [], unasked: string[] = []): void {
   const model = findModel(db, run.model)
   const required = rights.filter((right) => isOn(right.Notnull) && !unasked.includes(pathOf(right)))
-  const missing = missingField(db, model, run.record_key, required)
+  const findObstacle = obstaclesIn(db, model, run.form)
+  const inputs = once(() => inputsOf(db, model, run.form))
+  const isAsked = (right: FieldRight) =>
+    findObstacle(right, rights) !== undefined ||
+    inputs()
+      .get(pathOf(right))
+      ?.some(({ isReachable }) => isReachable)
+  const missing = missingFields(db, model, run.record_key, required).find(isAsked)
   if (!missing) return
   const title = titlesIn(db, model, run.form).get(pathOf(missing)) ?? missing.FieldName
   const field = say`${titleOf(run)}的[${title}]`
-  const obstacle = obstaclesIn(db, model, run.form)(missing, rights)
+  const obstacle = findObstacle(missing, rights)
   refuse(obstacle ? obstacleAdvice(field, obstacle) : inRecord(say`${field}没有填写`))
 }
 

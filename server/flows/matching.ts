@@ -187,22 +187,16 @@ const withoutPlaceholders = (condition: Condition) =>
     constantsOf(test).some(holdsPlaceholder) ? { kind: 'null', field: test.field } : test,
   )
 
-/** The first field that the step requires and the record lacks. */
-export function missingField(
-  db: Db,
-  model: DataModel,
-  key: string,
-  required: FieldRight[],
-): FieldRight | undefined {
+/** The fields that the step requires and the record lacks. */
+export function missingFields(db: Db, model: DataModel, key: string, required: FieldRight[]): FieldRight[] {
   const head = db.one(`select * from ${tableOf(model)} where keyid = ?`, key) ?? {}
-  for (const right of required) {
+  return required.filter((right) => {
     const { FieldName: name } = right
     const body = bodyOf(right)
-    if (!bodyFields(model, body)?.has(name)) continue
+    if (!bodyFields(model, body)?.has(name)) return false
     const rows = body
       ? db.all(`select ${quoteName(name)} from ${bodyTableOf({ name: body })} where headid = ?`, key)
       : [head]
-    if (rows.some((row) => isBlank(row[name]))) return right
-  }
-  return undefined
+    return rows.some((row) => isBlank(row[name]))
+  })
 }

@@ -419,16 +419,17 @@ it('a step goes on where its form does not show what it requires, and whoever ta
   onTestFinished(async () => void (await save(design)))
 
   /** The form with other settings for the field; without them, it has no such field. */
-  const withMemo = (options?: object) =>
+  const withMemo = (options?: object, more = {}) =>
     JSON.stringify(JSON.parse(design), (_, value: unknown) => {
       if (!Array.isArray(value)) return value
       return value.flatMap((one: ControlDescriptor | null) =>
-        one?.type && one.field === 'cmemo' ? (options ? { ...one, options } : []) : one,
+        one?.type && one.field === 'cmemo' ? (options ? { ...one, options, ...more } : []) : one,
       ) as unknown
     })
   // Nobody but the approver writes there.
   expect(await save(withMemo({ breadonly: true }))).toBe('')
-  expect(await publish(flowOf({ desc: '复核', editinfo: [memo] }))).toBe('')
+  const step = { desc: '复核', editinfo: [memo] }
+  expect(await publish(flowOf(step, step))).toBe('')
   await commit()
 
   const stop = (reason: string) =>
@@ -439,6 +440,12 @@ it('a step goes on where its form does not show what it requires, and whoever ta
   expect(await save(withMemo())).toBe('')
   expect((await agree('huangbo', 'n1')).msg).toContain('窗体上没有该字段，请联系设计人员')
   expect((await decide('huangbo', 'n1', { ispass: '1', unasked: 'cmemo' })).msg).toBe('')
+
+  // A script may show what the design hides.
+  await save(withMemo({}, { visible: 0, clickevent: 'this.form.headitems.cmemo.visible = 1' }))
+  expect((await agree('huangbo', 'n2')).msg).toContain('没有填写，请打开单据审批')
+  await save(withMemo({}, { visible: 0 }))
+  expect((await agree('huangbo', 'n2')).msg).toBe('')
 })
 
 it('whoever publishes a flow reads in which of several forms it would stop', async () => {
