@@ -10,7 +10,7 @@ import { mapInPieces } from '../core/pace'
 import { piecesOf } from '../core/said'
 import type { Caller } from '../rights/forms'
 import { soon, withFormWords } from '../form-words/shown-fields'
-import { titlesIn } from '../form-words/titles'
+import { withTitles } from '../form-words/titles'
 import { withoutHidden } from './record-task'
 import { titleOf } from './runs'
 
@@ -56,11 +56,7 @@ export async function recordDescriber(
     const model = companyOf(db).models.get(item.cvoucherno)
     if (!model || known.has(place)) continue
     const form = item.cformid
-    const titles = titlesIn(db, model, form)
-    const fields = summaryFields(model).map((field) => ({
-      ...field,
-      title: titles.get(field.name) ?? field.title,
-    }))
+    const fields = summaryFields(withTitles(db, model, form))
     const rowsOf = once(() =>
       db.all(
         `select ${beginningsOf(fields)} from ${tableOf(model)} where keyid in (select value from json_each(?))`,

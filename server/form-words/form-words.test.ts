@@ -91,6 +91,20 @@ function checked(addresses: string[], formid = '', more = {}) {
   return ask<Checked>('uploadimportdatacheck', { vo: 'order', formid, data: JSON.stringify(rows) })
 }
 
+test('whoever enters something wrong reads of it by the name that their form has for the field', async () => {
+  form('codes', written(), { field: 'ccode' })
+  const save = (formid: string, values: object) =>
+    ask<{ msg: string }>('sysrun_savevodata', {
+      vo: 'order',
+      formid,
+      head: JSON.stringify(values),
+      body: '{}',
+      bodydel: '{}',
+    })
+  expect((await save('codes', { ccode: 'SO2025010001' })).msg).toBe('送货地址“SO2025010001”已经存在')
+  expect((await save('order', { ccode: 'SO2025010001' })).msg).toBe('订单号“SO2025010001”已经存在')
+})
+
 test('a choice has the name of the form in which its record is open, or in which a list opens it', async () => {
   form('leave', written('年假', '病假'))
   form('purchase', written('办公用品', '设备'))

@@ -1,5 +1,5 @@
 import { fieldPath } from '../../common/following-fields'
-import { sectionsOf, type DataModel } from '../company/model'
+import { sectionsOf, withFields, type DataModel } from '../company/model'
 import type { Db } from '../core/database'
 import { speakingForms } from '../rights/forms'
 
@@ -25,5 +25,13 @@ export function titlesIn(db: Db, model: DataModel, asking?: string): ReadonlyMap
         return [path, isAlone(own) ? `${own} ${name}` : own] as const
       })
     }),
+  )
+}
+
+/** The model with these titles: for whoever tells people of that form what is wrong with an entry. */
+export function withTitles(db: Db, model: DataModel, asking?: string): DataModel {
+  const titles = titlesIn(db, model, asking)
+  return withFields(model, ({ body, fields }) =>
+    fields.map((field) => ({ ...field, title: titles.get(fieldPath(body, field.name)) ?? field.title })),
   )
 }

@@ -18,6 +18,7 @@ import {
   type Field,
 } from '../core/operation'
 import { mayUse } from '../core/rights'
+import { withTitles } from '../form-words/titles'
 import { claimFiles, dropFileKeys, letGoOfRecord, noteNames, removeFiles } from '../files/record-files'
 import { approverShare, taskOnRecord } from '../flows/record-task'
 import { endOfTask, isHeld, noteChange, tellDeletion } from '../flows/runs'
@@ -210,7 +211,7 @@ export const recordOperations = [
       } = values
       const { db, user, now, businessDate } = context
       const model = findModel(db, vo)
-      const onPage = withLostFields(db, model, lostfields)
+      const onPage = withTitles(db, withLostFields(db, model, lostfields), formid)
       for (const lists of [body, bodydel]) {
         checkRowCount(Object.values(lists).reduce((sum, { length }) => sum + length, 0))
       }
