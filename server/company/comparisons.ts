@@ -19,8 +19,10 @@ const choosing = /^(case|(coalesce|ifnull|iif|max|min|nullif)\(\))$/
 /** Each gives a text as it is, but for some signs. */
 const cleaning = /^(replace|[lr]?trim)\(\)$/
 /** Each gives an amount with decimals for one that has some. */
-const keepingDecimals =
-  /^(case|(abs|avg|cast|coalesce|ifnull|iif|lag|lead|[lr]?trim|max|min|nullif|replace|round|sum|total)\(\))$/
+const keeping = 'abs|avg|cast|coalesce|ifnull|iif|[lr]?trim|max|min|nullif|replace|round|sum|total'
+const keepingDecimals = new RegExp(`^(case|(${keeping}|lag|lead)\\(\\))$`)
+/** The first row has none before it, which doesn't count as 0. */
+const keepingBlanks = new RegExp(`^(case|(${keeping})\\(\\))$`)
 /** What gives a text of figures: "strftime('%m', day)", "substr(code, 1, 4)". */
 const figures = /^(format|printf|replace|strftime|substr(ing)?|[lr]?trim)\(\)\($/
 
@@ -194,12 +196,12 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = [], amoun
   const numbers = fields.filter(({ type }) => type === 'number').map(({ name }) => name)
   const hasDecimals = givesSome([...numbers, ...amounts])
   /** Tells whether an expression is made of some columns, as an amount of amounts that may have decimals. */
-  function givesSome(columns: readonly string[]): (expression: string[]) => boolean {
+  function givesSome(columns: readonly string[], telling = keepingDecimals) {
     const names = new Set(columns.map((name) => name.toLowerCase()))
     const isNamed = namesSuch(gives)
     function gives(expression: string[]): boolean {
-      return givingWords(expression, keepingDecimals).some(
-        (each) => isName(each) && (names.has(unquoted(each)) || isNamed(each)),
+      return givingWords(expression, telling).some(
+        (each) => isName(each) && !each.endsWith('()') && (names.has(unquoted(each)) || isNamed(each)),
       )
     }
     return gives
@@ -304,8 +306,8 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = [], amoun
         isNoNumber,
         sheets: sheets && {
           isRewritten: sheets.isRewritten,
-          isNumber: within(givesSome(sheets.numbers)),
-          mayBeBlank: within(givesSome(sheets.blanks)),
+          isNumber: within(givesSome(sheets.numbers, keepingBlanks)),
+          mayBeBlank: within(givesSome(sheets.blanks, keepingBlanks)),
           areFigures: within(areFigures),
         },
       })

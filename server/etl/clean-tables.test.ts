@@ -128,6 +128,10 @@ it.each<[sql: string, meant?: string]>([
   ["select no, rate from bills where rate = '13%' and amount > 500"],
   ['select no from bills where pieces > 9 order by pieces desc'],
   ['select max(pieces) from bills'],
+  [
+    'with b as (select no, amount, lag(amount) over (order by no) last from bills) select no, amount - last from b',
+    'with b as (select no, amount, lag(amount) over (order by no) last from bills) select no, ifnull(amount, 0) - last from b',
+  ],
   ['select no, pieces from bills order by 2'],
   ['select max(x) from (select pieces x from bills union all select dr from entries)'],
   ['select julianday(min(day)) from receipts'],
