@@ -79,11 +79,12 @@ export async function overTables(own: Sql, tables: readonly Table[], reader: Rea
     for (const [at, column] of table.columns.entries()) made.set(column, rows.columns[at] ?? column)
     warnings.push(...(rows.warnings ?? []))
     const name = identifier(table.name)
-    // Otherwise the database would read all rows, however few it needs.
+    // With a limit the database computes each value once, and otherwise whenever it is named. It reads the rows alone that it needs.
+    const text = rows.sql.text.replace(/(\nlimit -1)?$/, '\nlimit -1')
     const isShared = isRepeated || named.length > 2
     if (rows.isComputed || read.length || (isRepeated && !table.madeName))
       parts.push({
-        text: `${name} as ${isShared ? 'materialized ' : ''}(\n${rows.sql.text}\n)`,
+        text: `${name} as ${isShared ? 'materialized ' : ''}(\n${text}\n)`,
         values: rows.sql.values,
       })
     else if (table.madeName && table.madeName !== name)
