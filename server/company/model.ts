@@ -58,6 +58,8 @@ export interface ModelField {
   isSeveral?: boolean
   /** How its dates and times are written, where forms ask for less than they hold: "yyyy/MM", "HH:mm". */
   datePattern?: string
+  /** What forms write before and behind it, such as "¥" or "元". */
+  affixes?: readonly [before: string, behind: string]
   /** What forms make of its texts, where these say little by themselves. */
   drawnAs?: DrawnAs
   /** Forms show dots in a list's field, and so does whatever shows its rows. Exports carry the value. */

@@ -56,6 +56,10 @@ export function shownParts(field: ModelField, value: SqlValue): (string | Typed)
   return codes.map((code) => names.get(code) ?? typed(code))
 }
 
+/** A value by itself, as it stands between what its form has around it. */
+export const withAffixes = ({ affixes: [before, behind] = ['', ''] }: ModelField, text: string): string =>
+  text && [before, text, behind].filter(Boolean).join(' ')
+
 /** The same for plain texts, which have no room for pictures, files and formats. */
 export function plainParts(field: ModelField, value: SqlValue, most = Infinity): (string | Typed)[] {
   const { type, drawnAs } = field

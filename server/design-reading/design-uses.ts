@@ -89,6 +89,8 @@ export interface DesignInput {
   textEditor?: EditType | undefined
   /** Decimals of a number. */
   precision?: number | undefined
+  /** The plain texts before and behind it. */
+  affixes?: readonly [before: string, behind: string] | undefined
   /** What is picked in its calendar. */
   dateKind?: DateForm['kind'] | undefined
   /** How its dates and times are written, where it asks for years, months or minutes. */
@@ -301,6 +303,7 @@ function inputOf(
       pattern: field.pattern,
       textEditor: field.textEditor,
       precision: field.decimals,
+      affixes: affixesOf(design),
       dateKind: kind,
       datePattern: isShort ? pattern : undefined,
       reference: field.holds === 'reference' ? referenceOf(field.settings) : undefined,
@@ -309,6 +312,15 @@ function inputOf(
       names: namesIn(design),
     },
   ]
+}
+
+function affixesOf({ type, ...design }: ControlDescriptor): DesignInput['affixes'] {
+  if (type !== 'text' && type !== 'number') return undefined
+  const { prechar, endchar, predisplay, enddisplay } = design
+  const usual = type === 'number' ? 'text' : undefined
+  const textOf = (content: unknown, display: unknown = usual) => (display === 'text' ? textIn(content) : '')
+  const affixes = [textOf(prechar, predisplay), textOf(endchar, enddisplay)] as const
+  return affixes.some(Boolean) ? affixes : undefined
 }
 
 const drawnAs: Partial<Record<InputKind['holds'], DrawnAs>> = {

@@ -1,10 +1,10 @@
 import { once } from '../../common/read-once'
-import { say, type Words } from '../../common/sentence'
+import { say, typed, type Words } from '../../common/sentence'
 import { beginningOf } from '../company/beginnings'
 import { companyOf } from '../company/company'
 import { tableOf, type DataModel, type ModelField } from '../company/model'
 import type { Source } from '../company/source'
-import { plainParts } from '../company/value-words'
+import { plainParts, withAffixes } from '../company/value-words'
 import type { Db } from '../core/database'
 import { mapInPieces } from '../core/pace'
 import { piecesOf } from '../core/said'
@@ -101,7 +101,9 @@ function describeRecord(db: Db, model: DataModel, { cvoucherid: key = '', cversi
   const summary = fields
     .filter(({ name }) => (record[name] ?? '') !== '')
     .flatMap((field) => {
-      const shown = plainParts(field, record[field.name] ?? null, longestPart)
+      const shown = plainParts(field, record[field.name] ?? null, longestPart).map((part) =>
+        typeof part === 'string' ? part : typed(withAffixes(field, part.typed)),
+      )
       return shown.length ? [say`${field.title}：${shown}`] : []
     })
     .reduce<Words>((before, next) => (before ? say`${before}，${next}` : next), '')

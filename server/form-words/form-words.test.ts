@@ -6,6 +6,7 @@ import type { ModelField } from '../company/model'
 import { guest } from '../core/operation'
 import { columnOf } from '../imports/columns'
 import { importFields } from '../imports/fields'
+import { recordDescriber } from '../flows/work-items'
 import { storeFormFile, type DataSet, type FormFile } from '../setup/form-files'
 import { startTestServer } from '../testing'
 import { codesOf } from './codes'
@@ -24,9 +25,9 @@ const ask = async <Reply>(name: string, values: Record<string, string>) =>
 function form(
   id: string,
   options: object,
-  { stopuse = 0, required = 0, sets = [] as DataSet[], field = 'caddress' } = {},
+  { stopuse = 0, required = 0, sets = [] as DataSet[], field = 'caddress', more = {} } = {},
 ) {
-  const control = { type: 'select', key: 'a1', name: 'a1', field, title: '送货地址' }
+  const control = { type: 'select', key: 'a1', name: 'a1', field, title: '送货地址', ...more }
   const datasets = [{ kind: 'datamodel', code: 'order', model: 'order' }, ...sets]
   const design = { form: { stopuse }, list: [{ ...control, options: { ...options, required } }] }
   storeFormFile(server.db, id, { title: id, datasets, design } as unknown as FormFile)
@@ -103,6 +104,18 @@ test('whoever enters something wrong reads of it by the name that their form has
     })
   expect((await save('codes', { ccode: 'SO2025010001' })).msg).toBe('送货地址“SO2025010001”已经存在')
   expect((await save('order', { ccode: 'SO2025010001' })).msg).toBe('订单号“SO2025010001”已经存在')
+})
+
+test('paper and approvers have the unit that a form writes behind an amount', async () => {
+  form('large', {}, { field: 'itotal', more: { type: 'number', endchar: '万元' } })
+  expect(await printed('large', '', { itotal: '7' })).toBe('7.00 万元')
+  const cvoucherid = String(server.db.value('select keyid from vo_order where itotal = 7'))
+  const caller = { db: server.db, user: { ...guest, code: 'chenhai' } }
+  for (const [cformid, shown] of Object.entries({ large: '送货地址：7.00 万元', order: '订单金额：7.00' })) {
+    const item = { cvoucherno: 'order', cvoucherid, cformid }
+    const describe = await recordDescriber(caller, [item])
+    expect(String(describe(item).summary)).toMatch(new RegExp(`${shown}$`))
+  }
 })
 
 test('a choice has the name of the form in which its record is open, or in which a list opens it', async () => {

@@ -66,12 +66,14 @@ export function withWrittenWords(
     const { datePattern, precision } = inputs[0] ?? {}
     const isPeriod =
       ['date', 'text'].includes(field.type) && inputs.every((input) => input.datePattern === datePattern)
+    const [affixes, ...others] = inputs.flatMap((input) => (input.isReachable ? [input.affixes] : []))
     const drawnAs = field.type === 'text' && !body ? drawn.get(field.name) : undefined
     const isSeveral = field.type === 'text' ? severalIn(inputs) : undefined
     return {
       ...field,
       ...(isSeveral !== undefined && { isSeveral }),
       ...((named.length || field.choices) && { choices: named }),
+      ...(affixes && others.every((other) => isDeepStrictEqual(other, affixes)) && { affixes }),
       ...(drawnAs && { drawnAs }),
       ...(isPeriod && datePattern && { datePattern }),
       ...(precision !== undefined && { shownDigits: precision }),

@@ -12,7 +12,7 @@ import { mostPrintedRows, type PageRows } from '../../common/wire/print'
 import { writtenDates } from '../../common/written'
 import { companyOf, findModel } from '../company/company'
 import { isNumber, withFields, type DataModel, type ModelField } from '../company/model'
-import { choicesOf, figureText } from '../company/value-words'
+import { choicesOf, figureText, withAffixes } from '../company/value-words'
 import { shownStates } from '../company/tables'
 import { knownField } from '../company/where'
 import type { Row, SqlValue } from '../core/database'
@@ -347,7 +347,10 @@ function codeMarkup(value: SqlValue): string {
 const valueMarkup = (field: ModelField, value: SqlValue, drawn: Drawn) =>
   (field.isCode ? codeMarkup(value) : undefined) ??
   drawn(field, value) ??
-  textsMarkup(shownTexts(field, value), field)
+  textsMarkup(
+    shownTexts(field, value).map((text) => withAffixes(field, text)),
+    field,
+  )
 
 /** Never broken: dates, and what is no longer than most titles. */
 const whole = ' class="whole"'
