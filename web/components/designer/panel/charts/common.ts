@@ -1,4 +1,4 @@
-import { is, not, on } from '../conditions'
+import { is, not, on, onlyWhen } from '../conditions'
 import { buttons, colour, dataSet, number, onOff, own, type Choice, type PanelRow } from '../rows'
 import { fixedName } from '../common-rows'
 import TreeDataExample from './TreeDataExample.vue'
@@ -22,22 +22,22 @@ export const rowsFor = (designer: ChartDesigner, rows: readonly ChartRow[]): rea
 
 /** Other charts stand in the middle, whatever is left around their axes. */
 const hasAxes = is('type', 'chart-bar', 'chart-scatter')
-const hasTitle = on('options.title.show')
 
 const titleRows: readonly PanelRow[] = [
   { label: '显示标题', path: 'options.title.show', editor: onOff() },
-  { label: '标题', path: 'options.title.text', when: hasTitle },
-  { label: '副标题', path: 'options.title.subtext', when: hasTitle },
-  {
-    label: '标题位置',
-    path: 'options.title.left',
-    editor: buttons(['left', '居左'], ['center', '居中'], ['right', '居右']),
-    when: hasTitle,
-  },
-  { label: '标题颜色', path: 'options.title.color', editor: colour(), when: hasTitle },
-  { label: '标题字体大小', path: 'options.title.fontsize', editor: number(), when: hasTitle },
-  { label: '副标题颜色', path: 'options.title.subcolor', editor: colour(), when: hasTitle },
-  { label: '副标题字体大小', path: 'options.title.subfontsize', editor: number(), when: hasTitle },
+  ...onlyWhen(on('options.title.show'), [
+    { label: '标题', path: 'options.title.text' },
+    { label: '副标题', path: 'options.title.subtext' },
+    {
+      label: '标题位置',
+      path: 'options.title.left',
+      editor: buttons(['left', '居左'], ['center', '居中'], ['right', '居右']),
+    },
+    { label: '标题颜色', path: 'options.title.color', editor: colour() },
+    { label: '标题字体大小', path: 'options.title.fontsize', editor: number() },
+    { label: '副标题颜色', path: 'options.title.subcolor', editor: colour() },
+    { label: '副标题字体大小', path: 'options.title.subfontsize', editor: number() },
+  ]),
 ]
 
 /** They stand above those of the chart's kind. */
@@ -64,17 +64,19 @@ export const valueField: PanelRow = { label: '值字段', path: 'options.yfield'
 
 const hasLegend = on('options.legend.show')
 
-export const legendShown: PanelRow = { label: '显示图例', path: 'options.legend.show', editor: onOff() }
+export const legend = (...more: PanelRow[]): readonly PanelRow[] => [
+  { label: '显示图例', path: 'options.legend.show', editor: onOff() },
+  ...onlyWhen(hasLegend, [
+    ...more,
+    { label: '图例左边距', path: 'options.legend.left', editor: number() },
+    { label: '图例上边距', path: 'options.legend.top', editor: number() },
+  ]),
+]
 export const legendLayout: PanelRow = {
   label: '图例布局',
   path: 'options.legend.orient',
   editor: buttons(['horizontal', '横向'], ['vertical', '纵向']),
-  when: hasLegend,
 }
-export const legendPlace: readonly PanelRow[] = [
-  { label: '图例左边距', path: 'options.legend.left', editor: number(), when: hasLegend },
-  { label: '图例上边距', path: 'options.legend.top', editor: number(), when: hasLegend },
-]
 export const legendFont = (mark = ''): readonly PanelRow[] => [
   { label: `${mark}字体颜色`, path: 'options.legend.color', editor: colour(), when: hasLegend },
   { label: `${mark}字体大小`, path: 'options.legend.fontsize', editor: number(), when: hasLegend },
@@ -83,44 +85,28 @@ export const legendFont = (mark = ''): readonly PanelRow[] => [
 export const hasLabels = on('options.series.label.show')
 
 /** The labels of slices, stages, bars and bubbles. */
-export const labelShown: PanelRow = {
-  label: '显示系列文本',
-  path: 'options.series.label.show',
-  editor: onOff(),
-}
-
-const sides: readonly Choice[] = [
-  ['outside', '外侧'],
-  ['inside', '内测'],
+export const labels = (...more: Choice[]): readonly PanelRow[] => [
+  { label: '显示系列文本', path: 'options.series.label.show', editor: onOff() },
+  {
+    label: '系列文本位置',
+    path: 'options.series.label.position',
+    editor: buttons(['', '默认'], ['outside', '外侧'], ['inside', '内测'], ...more),
+    when: hasLabels,
+  },
 ]
-export const labelPlace = (...more: Choice[]): PanelRow => ({
-  label: '系列文本位置',
-  path: 'options.series.label.position',
-  editor: buttons(['', '默认'], ...sides, ...more),
-  when: hasLabels,
-})
-
-export const hasRaisedLabel = on('options.series.emphasis.label.show')
 
 /** The label under the pointer. */
-export const raisedLabelShown: PanelRow = {
-  label: '显示高亮系列文本',
-  path: 'options.series.emphasis.label.show',
-  editor: onOff(),
-}
-export const raisedLabelFont: readonly PanelRow[] = [
-  {
-    label: '高亮文本字体大小',
-    path: 'options.series.emphasis.label.fontSize',
-    editor: number(),
-    when: hasRaisedLabel,
-  },
-  {
-    label: '显示高亮系列字体类型',
-    path: 'options.series.emphasis.label.fontWeight',
-    editor: buttons(['normal', '正常'], ['bold', '加粗']),
-    when: hasRaisedLabel,
-  },
+export const raisedLabel = (...more: PanelRow[]): readonly PanelRow[] => [
+  { label: '显示高亮系列文本', path: 'options.series.emphasis.label.show', editor: onOff() },
+  ...onlyWhen(on('options.series.emphasis.label.show'), [
+    ...more,
+    { label: '高亮文本字体大小', path: 'options.series.emphasis.label.fontSize', editor: number() },
+    {
+      label: '显示高亮系列字体类型',
+      path: 'options.series.emphasis.label.fontWeight',
+      editor: buttons(['normal', '正常'], ['bold', '加粗']),
+    },
+  ]),
 ]
 
 /** The colours of slices and stages, as one text. */
@@ -137,9 +123,7 @@ export const axisLineColour: PanelRow = {
   path: 'options.axislinecolor',
   editor: colour(),
 }
-export const axisLineWidth: PanelRow = { label: 'X轴宽度', path: 'options.axislinewidth', editor: number() }
-export const axisTextAngle: PanelRow = {
-  label: 'x轴文本旋转角度(0-180)',
-  path: 'options.rotate',
-  editor: number(),
-}
+export const axisSizes: readonly PanelRow[] = [
+  { label: 'X轴宽度', path: 'options.axislinewidth', editor: number() },
+  { label: 'x轴文本旋转角度(0-180)', path: 'options.rotate', editor: number() },
+]

@@ -1,19 +1,14 @@
 import { colour, list, onOff, type PanelRow } from '../rows'
 import {
   axisLineColour,
-  axisLineWidth,
-  axisTextAngle,
+  axisSizes,
   axisTitle,
   hasLabels,
-  hasRaisedLabel,
-  labelPlace,
-  labelShown,
+  labels,
+  legend,
   legendFont,
   legendLayout,
-  legendPlace,
-  legendShown,
-  raisedLabelFont,
-  raisedLabelShown,
+  raisedLabel,
 } from './common'
 
 /** The ends of an axis, which may depend on the data. */
@@ -50,24 +45,17 @@ export const scatterRows: readonly PanelRow[] = [
   ...boundRows('Y'),
   { label: 'Y轴线颜色', path: 'options.yaxislinecolor', editor: colour() },
   { label: 'Y轴字体颜色', path: 'options.yaxiscolor', editor: colour() },
-  axisLineWidth,
-  axisTextAngle,
+  ...axisSizes,
   { label: '显示标签', path: 'options.series.label.show', editor: onOff() },
   { label: '标签颜色', path: 'options.series.label.color', editor: colour(), when: hasLabels },
-  legendShown,
-  legendLayout,
-  ...legendPlace,
+  ...legend(legendLayout),
   ...legendFont('例'),
-  labelShown,
-  labelPlace(),
-  raisedLabelShown,
-  {
+  ...labels(),
+  ...raisedLabel({
     label: '高亮文本字体颜色',
     path: 'options.series.emphasis.label.color',
     editor: colour(),
-    when: hasRaisedLabel,
-  },
-  ...raisedLabelFont,
+  }),
   ...fieldRows,
   {
     label: '颜色范围(多种颜色逗号分隔)',
