@@ -166,7 +166,9 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = [], amoun
   /** Where expressions get their names, with or without "as". */
   const named = new Map<string, number[]>()
   for (const at of words.keys()) {
-    if (/^(as|\))$/.test(word(at - 1)) && isName(word(at))) addTo(named, unquoted(word(at)), at)
+    const last = word(at - 1)
+    const isEnd = /^(as|\)|end)$/.test(last) || (isName(last) && !last.endsWith('()'))
+    if (isEnd && isName(word(at))) addTo(named, unquoted(word(at)), at)
   }
   const placesNaming = (name: string) => named.get(unquoted(name)) ?? []
   /** Whether the statement gives a name to such an expression. */

@@ -80,6 +80,7 @@ it.each<[sql: string, meant?: string]>([
   ],
   ['select id from entries where dr > cr', 'select id from entries where ifnull(dr, 0) > ifnull(cr, 0)'],
   ["select replace(dr, ',', '') / 2 from entries where id = 3", 'select 22.5'],
+  ['select n / 8 from (select pieces n from bills)', 'select pieces / 8.0 from bills'],
   [
     "select id from entries where strftime('%m', day) = 3",
     "select id from entries where strftime('%m', day) = '03'",
