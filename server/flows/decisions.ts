@@ -1,6 +1,5 @@
 import { isOn } from '../../common/design'
 import { obstacleAdvice } from '../../common/flow/obstacles'
-import { once } from '../../common/read-once'
 import { say, typed, type Words } from '../../common/sentence'
 import { hasLeft } from '../company/colleagues'
 import { findModel } from '../company/company'
@@ -9,14 +8,13 @@ import { timeOf } from '../core/dates'
 import { refuse } from '../core/operation'
 import { personName } from '../core/person-name'
 import { countWritten } from '../core/quota'
-import { inputsOf } from '../form-words/field-inputs'
 import { titlesIn } from '../form-words/titles'
 import { checkShown, readHead } from '../records/store'
 import * as engine from './engine'
 import { opinionOf, type SignerPlace, type SignerRule } from './engine'
 import { nodeOf, type FieldRight } from './flow'
 import { missingFields } from './matching'
-import { obstaclesIn, pathOf } from './obstacles'
+import { obstaclesIn, pathOf, reachableIn } from './obstacles'
 import { checkUnasked } from './outside'
 import { mostDeciding } from './route'
 import {
@@ -150,12 +148,8 @@ function checkRequired(db: Db, run: Run, rights: FieldRight[] = [], unasked: str
   const model = findModel(db, run.model)
   const required = rights.filter((right) => isOn(right.Notnull) && !unasked.includes(pathOf(right)))
   const findObstacle = obstaclesIn(db, model, run.form)
-  const inputs = once(() => inputsOf(db, model, run.form))
-  const isAsked = (right: FieldRight) =>
-    findObstacle(right, rights) !== undefined ||
-    inputs()
-      .get(pathOf(right))
-      ?.some(({ isReachable }) => isReachable)
+  const isReachable = reachableIn(db, model, run.form)
+  const isAsked = (right: FieldRight) => findObstacle(right, rights) !== undefined || isReachable(right)
   const missing = missingFields(db, model, run.record_key, required).find(isAsked)
   if (!missing) return
   const title = titlesIn(db, model, run.form).get(pathOf(missing)) ?? missing.FieldName

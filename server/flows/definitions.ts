@@ -25,7 +25,7 @@ import { agree, agreeAll, start } from './engine'
 import { readFlow, sentGraph, type Flow } from './flow'
 import { approvalRecords } from './history'
 import { knownTo, rolesOf } from './missing'
-import { stopsInForms, stopsOf } from './obstacles'
+import { doubtsByForms, stopsOf } from './obstacles'
 import { nowhere } from './outside'
 import { finish, type FlowInstance, type Outcome } from './steps'
 import { isWaiting, storedTask, type StoredTask } from './task'
@@ -92,7 +92,8 @@ async function publishable(
       const tried = await doubtsByRecords(flow, model, { ...caller, lookups, now, before })
       const isUnasked = !asksAnybody(flow) && (!before || asksAnybody(before))
       const unasked: Words[] = isUnasked ? ['流程中没有审批节点，单据提交后直接通过'] : []
-      return { flow, doubts: [...unasked, ...stopsInForms(caller.db, flow, model), ...doubts, ...tried] }
+      const inForms = doubtsByForms(caller.db, model, flow)
+      return { flow, doubts: [...unasked, ...doubts, ...inForms, ...tried] }
     } catch (error) {
       if (!(error instanceof Pause)) throw error
       await yieldToOthers()

@@ -3,14 +3,14 @@ import { bodyOf } from '../../common/flow/approval'
 import { obstacleFault, obstacleTo, type Obstacle } from '../../common/flow/obstacles'
 import { fieldPath, followingFields, isAmong } from '../../common/following-fields'
 import { once, onceFor } from '../../common/read-once'
-import { say, typed, type Sentence, type Words } from '../../common/sentence'
+import { say, type Sentence, type Words } from '../../common/sentence'
 import { companyOf } from '../company/company'
 import type { DataModel } from '../company/model'
 import type { Db } from '../core/database'
 import { rememberedLookups } from '../core/lookups'
 import { inputsOf } from '../form-words/field-inputs'
 import { speakingForms, type Caller } from '../rights/forms'
-import { formsOf } from '../rights/stored-forms'
+import { designOf, formsOf } from '../rights/stored-forms'
 import { captionFaults } from './captions'
 import { nodeName, type FieldRight, type Flow, type NodeSettings } from './flow'
 import { flowsInUse } from './outdated'
@@ -56,17 +56,30 @@ const rightsFaults = ({ nodeList }: Flow, findObstacle: FindObstacle): Words[] =
     (node) => rightsFault(say`节点“${nodeName(node)}”`, node.meta.data ?? {}, findObstacle) ?? [],
   )
 
-const submitting = /"btnfun":"commit"|\bcommitVoucher\b/
+/** Whether people may get to see a field in one of the forms that speak for the model. */
+export function reachableIn(db: Db, model: DataModel, form?: string): (right: FieldRight) => boolean {
+  const inputs = once(() => inputsOf(db, model, form))
+  return (right) =>
+    inputs()
+      .get(pathOf(right))
+      ?.some(({ isReachable }) => isReachable) ?? false
+}
 
-/** Where approvals by a flow would stop in one of the forms that submit records, though another form has all that it asks for. */
-export const stopsInForms = (db: Db, flow: Flow, model: DataModel): Sentence[] =>
-  speakingForms(db, model.code)
-    .filter(({ id }) => submitting.test(db.value('select design from forms where id = ?', id) ?? ''))
-    .flatMap(({ id, title }) =>
-      rightsFaults(flow, obstaclesIn(db, model, id)).map(
-        (fault) => say`在窗体“${typed(title || id)}”中提交的单据无法审批：${fault}`,
-      ),
+/** What steps require and approvers can't fill, or don't see, in forms where people submit records. */
+export function doubtsByForms(db: Db, model: DataModel, flow: Flow): Sentence[] {
+  const forms = speakingForms(db, model.code)
+  return forms.flatMap((form) => {
+    const findObstacle = obstaclesIn(db, model, form.id)
+    const isReachable = reachableIn(db, model, form.id)
+    const faults = rightsFaults(
+      flow,
+      (right, editinfo) =>
+        findObstacle(right, editinfo) ?? (isOn(right.Notnull) && !isReachable(right) ? 'hidden' : undefined),
     )
+    const isSubmitted = faults.length && /commit/i.test(JSON.stringify(designOf(db, form.id)))
+    return isSubmitted ? faults.map((fault) => say`${say`窗体“${form.title}”`}：${fault}`) : []
+  })
+}
 
 /**
  * Where approvals of a model stop, by the flows that records take or are on: in one form, or in all that speak for it. And

@@ -12,8 +12,9 @@ import { sendMessage } from '../core/messages'
 import { demoCompany } from '../demo'
 import { outboxFile } from '../outside/outbox'
 import { fieldLinks } from '../design-reading/field-links'
-import { formsOf } from '../rights/stored-forms'
+import { formsOf, rereadForm } from '../rights/stored-forms'
 import { hasTask } from '../rights/task-access'
+import { storeFormFile, type FormFile } from '../setup/form-files'
 import { startTestServer } from '../testing'
 import type { Run } from './runs'
 import { worldOf } from './world'
@@ -448,18 +449,27 @@ it('a step goes on where its form does not show what it requires, and whoever ta
   expect((await agree('huangbo', 'n2')).msg).toBe('')
 })
 
-it('whoever publishes a flow reads in which of several forms it would stop', async () => {
-  const forms = formsOf(db)
-  const form = forms.get('request')
-  if (!form) throw new Error('The form is missing')
-  onTestFinished(() => void (forms.set(form.id, form), forms.delete('copy')))
-  const inputs = form.uses.inputs.filter(({ field }) => field !== 'cmemo')
-  forms.set('copy', { ...form, id: 'copy' }).set(form.id, { ...form, uses: { ...form.uses, inputs } })
+it('whoever publishes a flow reads which forms lack, or hide, what its steps require', async () => {
+  const { design = '' } = db.one<{ design: string }>("select design from forms where id = 'request'") ?? {}
+  const copy = (id: string, change: (memo: ControlDescriptor) => ControlDescriptor[]) => {
+    const changed = JSON.parse(design, (_, value: unknown) =>
+      Array.isArray(value)
+        ? value.flatMap((one: ControlDescriptor | null) => (one?.field === 'cmemo' ? change(one) : one))
+        : value,
+    ) as FormFile['design']
+    const datasets = [{ kind: 'datamodel', code: 'request', model: 'request' } as const]
+    storeFormFile(db, id, { title: id, datasets, design: changed })
+    onTestFinished(() => {
+      db.run('delete from form_data_sets where form = ?', id)
+      rereadForm(db, id)
+    })
+  }
+  copy('短表', () => [])
+  copy('外部', (memo) => [{ ...memo, visible: false }])
   const memo = { FieldName: 'cmemo', FieldTitle: '备注', IsHead: '是', Editable: true, Notnull: true }
-  expect(await published(flowOf({ desc: '复核', editinfo: [memo] }))).toMatchObject({
-    msg: '在窗体“采购申请”中提交的单据无法审批：节点“复核”的修改设定中，字段[备注]是必填项，窗体上却没有该字段',
-    result: { icount: 1 },
-  })
+  const { msg } = await published(flowOf({ desc: '复核', editinfo: [memo] }))
+  const field = '节点“复核”的修改设定中，字段[备注]是必填项'
+  expect(msg).toBe(`窗体“短表”：${field}，窗体上却没有该字段；窗体“外部”：${field}，审批人却看不到`)
 })
 
 it('whoever gives a choice another value reads that the approval goes on asking for the former one', async () => {
