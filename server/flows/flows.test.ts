@@ -331,15 +331,16 @@ it('submitters withdraw from the list while the form is suspended', async () => 
 })
 
 it('a forwarded record opens in a form in which its reader sees it', async () => {
-  withForms({ own: { limits: ownRecords } })
+  withForms({ own: { title: '个人申请', limits: ownRecords } })
   await call('dengtao', 'sysrun_savecirculate', { formid: 'own', keyid: key, memo: '看', to: 'lina,dengtao' })
-  const sent = db.all<{ address: string }>(
-    "select address from web_messages where title = '转发' order by person",
+  const sent = db.all<{ address: string; body: string }>(
+    "select address, body from web_messages where title = '转发' order by person",
   )
   expect(sent.map(({ address }) => address)).toEqual([
     `#/show?formid=own&key=${key}`,
     `#/show?formid=request&key=${key}`,
   ])
+  expect(sent[0]?.body).toContain('转发了个人申请 ')
 })
 
 it('a form that only a task has opened shows no other records, though another form opens some', async () => {

@@ -107,6 +107,7 @@ export const forwardingOperations = [
       const name =
         db.value(`select ${quoteName(model.key)} from ${tableOf(model)} where keyid = ?`, keyid) ??
         refuse(say`这张${model.title}已被删除`)
+      const document = (form.models.includes(model.code) && form.title) || model.title
       const people = knownPeople(db, to)
       if (!people.length) refuse('请选择转发人')
       const readers = people.map((person) => {
@@ -116,8 +117,8 @@ export const forwardingOperations = [
       // Forwarding gives no right, so its message would lead these people to a refusal.
       const barred = readers.filter(({ opened }) => !opened).map(({ reader }) => reader.name)
       if (barred.length) checkInUse(form)
-      if (barred.length) refuse(say`${barred.map(typed)}没有查看这张${model.title}的权限，未转发`)
-      const body = say`${typed(user.name)}转发了${say`${model.title} ${typed(shortened(name, 80))}`}：${typed(memo)}`
+      if (barred.length) refuse(say`${barred.map(typed)}没有查看这张${document}的权限，未转发`)
+      const body = say`${typed(user.name)}转发了${say`${document} ${typed(shortened(name, 80))}`}：${typed(memo)}`
       const addressed = readers.map(({ reader, opened = form }) => ({
         person: reader.code,
         address: `#/show?${new URLSearchParams({ formid: opened.id, key: keyid }).toString()}`,
