@@ -104,6 +104,7 @@ test('whoever enters something wrong reads of it by the name that their form has
     })
   expect((await save('codes', { ccode: 'SO2025010001' })).msg).toBe('送货地址“SO2025010001”已经存在')
   expect((await save('order', { ccode: 'SO2025010001' })).msg).toBe('订单号“SO2025010001”已经存在')
+  expect((await save('codes', { keyid: 'gone' })).msg).toContain('这张codes已被删除')
 })
 
 test('paper and approvers have the unit that a form writes behind an amount', async () => {

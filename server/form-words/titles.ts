@@ -28,10 +28,12 @@ export function titlesIn(db: Db, model: DataModel, asking?: string): ReadonlyMap
   )
 }
 
-/** The model with these titles: for whoever tells people of that form what is wrong with an entry. */
+/** The model with these titles, and with that of the form itself: for whoever tells people there what is wrong. */
 export function withTitles(db: Db, model: DataModel, asking?: string): DataModel {
   const titles = titlesIn(db, model, asking)
-  return withFields(model, ({ body, fields }) =>
+  const [form, ...others] = speakingForms(db, model.code, asking)
+  const worded = withFields(model, ({ body, fields }) =>
     fields.map((field) => ({ ...field, title: titles.get(fieldPath(body, field.name)) ?? field.title })),
   )
+  return { ...worded, title: (!others.length && form?.title) || model.title }
 }
