@@ -7,6 +7,14 @@ export const parseScript = (text: string): Program =>
 const isNode = (value: unknown): value is AnyNode => value instanceof Object && 'start' in value
 export const partsOf = (node: AnyNode): AnyNode[] => Object.values(node).flat().filter(isNode)
 
+/** A node with all that stands in it, as far as parts are entered. */
+export function nodesIn(node: AnyNode, isEntered: (part: AnyNode) => boolean = () => true): AnyNode[] {
+  const nodes = [node]
+  // What is found on the way is read too.
+  for (const each of nodes) nodes.push(...partsOf(each).filter(isEntered))
+  return nodes
+}
+
 /** "data" of `this.form.data`. */
 export function lastName(node: AnyNode): string | undefined {
   if (node.type === 'Identifier') return node.name

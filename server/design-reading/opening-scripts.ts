@@ -1,6 +1,6 @@
 import type { AnyNode } from 'acorn'
 import { onceFor } from '../../common/read-once'
-import { lastName, partsOf } from '../../common/script-nodes'
+import { lastName, nodesIn, partsOf } from '../../common/script-nodes'
 import { isFunction, Script, type Source } from './script-writes'
 
 /** A form that something opens. */
@@ -24,13 +24,6 @@ const formAddress = /^(?!https?:).*\b((?:p|sc)?show\?(?:[^'"`\s#]*&)?formid=)$/i
 interface ReadScript {
   script: Script
   nodes: AnyNode[]
-}
-
-function nodesIn(node: AnyNode): AnyNode[] {
-  const nodes = [node]
-  // What is found on the way is read too.
-  for (const each of nodes) nodes.push(...partsOf(each))
-  return nodes
 }
 
 function read(text: string): ReadScript[] {

@@ -5,7 +5,6 @@ import { hasDefault } from '@/components/host/record/defaults'
 import { amongChoices } from '@/components/host/record/offered'
 import { textOf } from '@/lib/format/text'
 import { isFilledBy } from './lost-sources'
-import { titleOf } from './tree'
 import { textAbout } from './unstored-fields'
 
 /** What keeps the choices of inputs and columns from being chosen, or from being read elsewhere. */
@@ -15,13 +14,10 @@ export function choiceGaps(inputs: readonly ControlDescriptor[], design: FormDes
   return [
     textAbout(
       '{0} 的选择项目没有值，或与其他项目的值相同，选中后不能正确保存',
-      inputs.filter(hasUnclearChoices).map(titleOf),
+      inputs.filter(hasUnclearChoices),
     ),
-    textAbout('{0} 的默认值不是可选的项目，不起作用', fixed.filter(hasLostDefault).map(titleOf)),
-    textAbout(
-      '{0} 没有可选的项目，无法填写（“枚举显示”只用于显示）',
-      fixed.filter(hasNoChoices).map(titleOf),
-    ),
+    textAbout('{0} 的默认值不是可选的项目，不起作用', fixed.filter(hasLostDefault)),
+    textAbout('{0} 没有可选的项目，无法填写（“枚举显示”只用于显示）', fixed.filter(hasNoChoices)),
   ]
 }
 

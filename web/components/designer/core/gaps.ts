@@ -28,7 +28,7 @@ import { scriptsIn } from './design-scripts'
 import { hasEqualNames, lostItems } from './item-names'
 import { isFilledBy } from './lost-sources'
 import { hasResult, slipsIn } from './script-slips'
-import { controlsIn, isGrid, titleOf } from './tree'
+import { controlsIn, isGrid, titleOf, wordsOn } from './tree'
 import { withUnkeptChanges } from './unkept-changes'
 import { storedFields, textAbout, withLostPairs } from './unstored-fields'
 
@@ -52,50 +52,44 @@ export function gapsIn(
   const itemsComeLater = ['options', 'btns'].some((name) => isFilledBy({ form, list }, name))
   const texts = [
     ...unset,
-    textAbout('控件[{0}]未绑定数据源字段', unbound.map(titleOf)),
+    textAbout('控件[{0}]未绑定数据源字段', unbound),
     textAbout(
       '查询条件 {0} 没有“绑定字段名”，选择后不起作用',
-      filters.filter(({ field }) => !field).map(titleOf),
+      filters.filter(({ field }) => !field),
     ),
-    textAbout('查询条件 {0} 是只读的，不能填写', filters.filter(isClosedFilter).map(titleOf)),
-    textAbout('表格 {0} 没有勾选要显示的列', controls.filter(showsNoColumn).map(titleOf)),
-    textAbout('{0} 关联的列表或显示容器不存在', withLostReferences(list).map(titleOf)),
+    textAbout('查询条件 {0} 是只读的，不能填写', filters.filter(isClosedFilter)),
+    textAbout('表格 {0} 没有勾选要显示的列', controls.filter(showsNoColumn)),
+    textAbout('{0} 关联的列表或显示容器不存在', withLostReferences(list)),
     textAbout('表格列 {0} 的公式无法计算，请检查括号、引号和字段名', broken),
-    textAbout('表格列 {0} 的公式没有 return，始终为空', columns.filter(hasIdleFormula).map(titleOf)),
+    textAbout('表格列 {0} 的公式没有 return，始终为空', columns.filter(hasIdleFormula)),
     textAbout(
       '{0} 的关联表达式或事件脚本无法执行，请检查括号和引号',
       scripts.filter(isBrokenScript).map(({ owner }) => owner),
     ),
     textAbout(
       '{0} 的“单据联查”的参数无法执行，点击后不能打开',
-      columns.flatMap(withParts).filter(hasBrokenLink).map(titleOf),
+      columns.flatMap(withParts).filter(hasBrokenLink),
     ),
     ...slipsIn(scripts, { form, list }, dataSources),
-    textAbout(
-      '{0} 的参照对应字段不存在或不成对，选取后不会填入',
-      withLostPairs(list, dataSources).map(titleOf),
-    ),
+    textAbout('{0} 的参照对应字段不存在或不成对，选取后不会填入', withLostPairs(list, dataSources)),
     textAbout(
       '{0} 中的改动没有事件脚本保存，重新打开后会恢复原样',
-      withUnkeptChanges({ form, list }, dataSources).map(titleOf),
+      withUnkeptChanges({ form, list }, dataSources),
     ),
     textAbout(
       '按钮 {0} 没有选择“功能类型”，也没有“点击事件”，点击后没有反应',
-      controls.filter(isIdle).map(({ text, ...button }) => textOf(text) || titleOf(button)),
+      controls.filter(isIdle).map(wordsOn),
     ),
-    textAbout('菜单 {0} 没有“点击事件”，点击后没有反应', controls.filter(isIdleMenu).map(titleOf)),
-    textAbout('{0} 中有编号或名称相同的项，点击时无法区分', controls.filter(hasEqualNames).map(titleOf)),
+    textAbout('菜单 {0} 没有“点击事件”，点击后没有反应', controls.filter(isIdleMenu)),
+    textAbout('{0} 中有编号或名称相同的项，点击时无法区分', controls.filter(hasEqualNames)),
     textAbout(
       '点击事件所判断的 {0} 不是其中的项，点击后不会执行',
       itemsComeLater ? [] : controls.flatMap(lostItems),
     ),
-    textAbout('{0} 的默认值中有不存在的系统变量，会原样保存', controls.filter(hasUnknownMacro).map(titleOf)),
-    textAbout(
-      '{0} 的默认值不是有效的日期，新单据须先更正才能保存',
-      controls.filter(beginsWithNoDate).map(titleOf),
-    ),
-    textAbout('{0} 的默认值、最小值或最大值不是数字，不起作用', controls.filter(hasNoNumber).map(titleOf)),
-    textAbout('{0} 的切换间隔以毫秒计，现在太短，来不及看清', controls.filter(runsTooFast).map(titleOf)),
+    textAbout('{0} 的默认值中有不存在的系统变量，会原样保存', controls.filter(hasUnknownMacro)),
+    textAbout('{0} 的默认值不是有效的日期，新单据须先更正才能保存', controls.filter(beginsWithNoDate)),
+    textAbout('{0} 的默认值、最小值或最大值不是数字，不起作用', controls.filter(hasNoNumber)),
+    textAbout('{0} 的切换间隔以毫秒计，现在太短，来不及看清', controls.filter(runsTooFast)),
     ...choiceGaps([...controls, ...columns], { form, list }),
   ]
   return new Set(texts.flatMap((text) => text || []))
@@ -169,7 +163,7 @@ function hasBrokenLink({ islink, linkformid, linkpara }: ControlDescriptor): boo
 }
 
 /** The columns of a grid whose cells would stay empty. */
-function brokenFormulas(grid: ControlDescriptor, dataSources: readonly DataSource[]): string[] {
+function brokenFormulas(grid: ControlDescriptor, dataSources: readonly DataSource[]): GridColumn[] {
   const columns: readonly GridColumn[] = grid.cols ?? []
   const known = storedFields(
     dataSources.filter(({ type, sourcecode }) => type !== 'filter' && shows(grid, sourcecode)),
@@ -187,5 +181,5 @@ function brokenFormulas(grid: ControlDescriptor, dataSources: readonly DataSourc
     if (!field || !textOf(formula).trim()) return false
     return valueFormulaFault(textOf(formula)) !== undefined || ![...formulaFields(formula)].every(isKnown)
   }
-  return columns.filter(isBroken).map(titleOf)
+  return columns.filter(isBroken)
 }

@@ -1,6 +1,6 @@
 import type { AnyNode } from 'acorn'
 import { isOn, recordsIn, type ControlDescriptor } from '@common/design'
-import { lastName, parseScript, partsOf as nodesIn } from '@common/script-nodes'
+import { lastName, nodesIn, parseScript } from '@common/script-nodes'
 import { textOf } from '@/lib/format/text'
 import { scriptFault } from '@/lib/scripts/compile'
 import { titleOf } from './tree'
@@ -79,27 +79,26 @@ export function lostItems(control: ControlDescriptor): string[] {
   const text = textOf(script)
   if (!words || !text || scriptFault(text) !== undefined) return []
   const settings = JSON.stringify(Object.values(control).filter((value) => value !== script))
-  return [...namesAskedFor(parseScript(text), text, words)]
+  return namesAskedFor(text, words)
     .filter((name) => name && !settings.includes(JSON.stringify(name)))
     .map((name) => `${titleOf(control)}.${name}`)
 }
 
-/** With what a script compares these words, also by `switch`. */
-function* namesAskedFor(node: AnyNode, script: string, words: readonly string[]): Generator<string> {
+/** With what a script compares these words, also by `switch`. A function may call something else so. */
+function namesAskedFor(script: string, words: readonly string[]): string[] {
   const isAsked = (part: AnyNode) => words.includes(script.slice(part.start, part.end))
-  // A function may call something else so.
-  if (
-    'params' in node &&
-    node.params.some((name) => words.some((word) => word.split('.')[0] === lastName(name)))
+  const isOther = (name: AnyNode) => words.some((word) => word.split('.')[0] === lastName(name))
+  return nodesIn(parseScript(script), (part) => !('params' in part && part.params.some(isOther))).flatMap(
+    (node) => {
+      const compared =
+        node.type === 'SwitchStatement' && isAsked(node.discriminant)
+          ? node.cases.map(({ test }) => test)
+          : node.type === 'BinaryExpression' && /^[!=]==?$/.test(node.operator) && isAsked(node.left)
+            ? [node.right]
+            : []
+      return compared.flatMap((name) =>
+        name?.type === 'Literal' && typeof name.value === 'string' ? name.value : [],
+      )
+    },
   )
-    return
-  const compared =
-    node.type === 'SwitchStatement' && isAsked(node.discriminant)
-      ? node.cases.map(({ test }) => test)
-      : node.type === 'BinaryExpression' && /^[!=]==?$/.test(node.operator) && isAsked(node.left)
-        ? [node.right]
-        : []
-  for (const name of compared)
-    if (name?.type === 'Literal' && typeof name.value === 'string') yield name.value
-  for (const part of nodesIn(node)) yield* namesAskedFor(part, script, words)
 }

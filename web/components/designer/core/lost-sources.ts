@@ -79,10 +79,7 @@ export function lostSourcesText({
   const named = [...JSON.stringify(controls).matchAll(naming)].map(([, name = '']) => name)
   const strange = named.filter((name) => !known.has(name.toLowerCase()) && !isFilledBy(controls, name))
   return [
-    textAbout(
-      '{0} 的数据集不在此设计中，不会有数据，请在“数据集管理”中添加',
-      shown.filter(isLost).map(titleOf),
-    ),
+    textAbout('{0} 的数据集不在此设计中，不会有数据，请在“数据集管理”中添加', shown.filter(isLost)),
     textAbout('数据集没有要显示的字段：{0}', shown.flatMap(lackedFields)),
     textAbout('事件脚本中的数据 {0} 不在此设计中，请改为此设计的名称', strange),
   ].filter(Boolean)

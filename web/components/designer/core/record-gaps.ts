@@ -17,7 +17,7 @@ import { getLang, listed } from '@/lib/translation'
 import type { ButtonStates, StateRow } from './button-states'
 import type { DesignerMembers } from './designer'
 import { isFilledBy, mayBeFilled } from './lost-sources'
-import { controlsIn, titleOf } from './tree'
+import { controlsIn, titleOf, wordsOn } from './tree'
 import { textAbout } from './unstored-fields'
 
 /** What would keep people from saving their records, or has one entry of theirs replace another. */
@@ -33,12 +33,7 @@ export function recordGaps({
   const saving = buttons.filter(({ btnfun }) => btnfun === 'save')
   if (!tables.length) {
     const text = '窗体没有数据模型，点击 {0} 只会提示错误：在列表中新增单据请使用代码模板“打开窗体并新增单据”'
-    return [
-      textAbout(
-        text,
-        entering.map(({ text, ...button }) => textOf(text) || titleOf(button)),
-      ),
-    ].filter(Boolean)
+    return [textAbout(text, entering.map(wordsOn))].filter(Boolean)
   }
   if (!saving.length) {
     const isSaved = /\bsave\w*\(/i.test(JSON.stringify(controls))
@@ -83,7 +78,7 @@ function lostBodies(design: FormDesign, tables: readonly DataModelTable[]): stri
 }
 
 /** The inputs and columns that have to be filled, and that nobody can fill and nothing else seems to. */
-function closedFields(design: FormDesign, tables: readonly DataModelTable[]): string[] {
+function closedFields(design: FormDesign, tables: readonly DataModelTable[]): ControlDescriptor[] {
   if (!tables.every((table) => table.given)) return []
   const given = new Set(tables.flatMap((table) => table.given ?? []))
   const grids = [...controlsIn(design.list)].filter(
@@ -99,7 +94,6 @@ function closedFields(design: FormDesign, tables: readonly DataModelTable[]): st
   return [...headInputs(design.list), ...columns]
     .filter(({ field = '' }) => field && !given.has(field))
     .filter((input) => isClosed(input) && !mayBeFilled(design, input.field))
-    .map(titleOf)
 }
 
 const writing = ['text', 'markup'] as const
@@ -113,7 +107,10 @@ const refused: Partial<Record<InputKind['holds'], readonly InputKind['holds'][]>
 }
 
 /** The inputs and columns in which people write what their field refuses. */
-function misplacedInputs(list: readonly ControlDescriptor[], tables: readonly DataModelTable[]): string[] {
+function misplacedInputs(
+  list: readonly ControlDescriptor[],
+  tables: readonly DataModelTable[],
+): ControlDescriptor[] {
   const isMisplaced = (ready: readonly ControlDescriptor[]) => (input: ControlDescriptor) => {
     const stored = ready.find(({ field }) => field && field === input.field)
     const { holds = 'nothing', isOpen, pattern } = fieldOf(input)
@@ -126,8 +123,7 @@ function misplacedInputs(list: readonly ControlDescriptor[], tables: readonly Da
     const body = tables.find(({ bhead, modelcode = '' }) => String(bhead) === '-1' && shows(grid, modelcode))
     return (grid.cols ?? []).filter(isMisplaced(body?.fields[0]?.cols ?? []))
   })
-  const inputs = headInputs(list).filter(isMisplaced(head))
-  return [...inputs, ...columns].map(titleOf)
+  return [...headInputs(list).filter(isMisplaced(head)), ...columns]
 }
 
 const isColumn = ({ type }: ControlDescriptor) => type === undefined
@@ -140,14 +136,12 @@ const gridsIn = (list: readonly ControlDescriptor[]) =>
   [...controlsIn(list)].filter(({ type }) => type === 'table')
 
 /** The inputs and columns that turn every number into the same one. */
-const crossedLimits = (list: readonly ControlDescriptor[]): string[] =>
-  [...headInputs(list), ...gridsIn(list).flatMap(({ cols = [] }) => cols)]
-    .filter((input) => {
-      const { limits } = fieldOf(input)
-      const ends = limits?.kind === 'number' ? [limits.min, limits.max] : []
-      return ends.length > 0 && !ends.some(isBlank) && Number(ends[0]) > Number(ends[1])
-    })
-    .map(titleOf)
+const crossedLimits = (list: readonly ControlDescriptor[]) =>
+  [...headInputs(list), ...gridsIn(list).flatMap(({ cols = [] }) => cols)].filter((input) => {
+    const { limits } = fieldOf(input)
+    const ends = limits?.kind === 'number' ? [limits.min, limits.max] : []
+    return ends.length > 0 && !ends.some(isBlank) && Number(ends[0]) > Number(ends[1])
+  })
 
 /**
  * The titles of inputs of a record, or of a row, that write the same field, where these differ: a second place for one

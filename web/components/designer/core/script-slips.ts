@@ -1,5 +1,5 @@
 import type { AnyNode, MemberExpression } from 'acorn'
-import { lastName, parseScript, partsOf } from '@common/script-nodes'
+import { lastName, nodesIn, parseScript, partsOf } from '@common/script-nodes'
 import { isOn, type ControlDescriptor, type FormDesign } from '@common/design'
 import { fieldOf } from '@common/fields/field'
 import { textOf } from '@/lib/format/text'
@@ -9,7 +9,7 @@ import { choicesIn } from './choice-gaps'
 import type { DataSource } from './data-source'
 import { isVisibility, type DesignScript } from './design-scripts'
 import { isFilledBy } from './lost-sources'
-import { controlsIn, titleOf } from './tree'
+import { controlsIn } from './tree'
 import { headFields, rowFields, textAbout } from './unstored-fields'
 
 /** Scripts that run, and don't do what their designer meant. */
@@ -20,15 +20,12 @@ export function slipsIn(
 ): string[] {
   const read = scripts
     .filter((script) => !isBroken(script))
-    .map((script) => ({
-      ...script,
-      nodes: nodesOf(parseScript(script.body)),
-      isAnswer: isVisibility(script),
-    }))
+    .map((script) => ({ ...script, program: parseScript(script.body), isAnswer: isVisibility(script) }))
+    .map((script) => ({ ...script, nodes: nodesOf(script.program) }))
   const owners = (found: readonly DesignScript[]) => found.map(({ owner }) => owner)
   const inputs = [...controlsIn(design.list)].flatMap((control) => [control, ...(control.cols ?? [])])
   const compared = read.flatMap(({ nodes }) => nodes.flatMap((node) => strangeChoice(node, inputs) ?? []))
-  const written = new Set(read.flatMap(({ body }) => [...namesMadeIn(parseScript(body))]))
+  const written = new Set(read.flatMap(({ program }) => nodesIn(program).flatMap(namesMadeBy)))
   return [
     textAbout(
       '{0} 的关联表达式或事件脚本用“=”作判断，会改写单据的数据，比较请写“==”',
@@ -40,7 +37,7 @@ export function slipsIn(
     ),
     textAbout(
       '{0} 的事件脚本打开窗体时没有写 id 或 name，点击后不能打开',
-      owners(read.filter(({ body }) => opensNothing(parseScript(body)))),
+      owners(read.filter(({ program }) => nodesIn(program).some(opensNothing))),
     ),
     textAbout('关联表达式或事件脚本要比较选择项目的值，{0} 是名称，比较永远不成立', [
       ...new Set(compared.filter(isName).map(({ text }) => text)),
@@ -54,7 +51,7 @@ export function slipsIn(
     ),
     textAbout(
       '交叉表 {0} 的值变更事件收到的 field 是“列值$字段名”，请用 field.split("$").pop() 比较',
-      inputs.filter(waitsInVain).map(titleOf),
+      inputs.filter(waitsInVain),
     ),
     textAbout('关联表达式、事件脚本或监听中的字段 {0} 不存在，始终为空', [
       ...strangeFields(design, dataSources),
@@ -64,12 +61,7 @@ export function slipsIn(
 }
 
 /** All that runs with the script itself, and not later in functions of its own. */
-function nodesOf(program: AnyNode): AnyNode[] {
-  const nodes = [program]
-  // What is found on the way is visited too.
-  for (const node of nodes) nodes.push(...partsOf(node).filter(({ type }) => !type.includes('Function')))
-  return nodes
-}
+const nodesOf = (program: AnyNode) => nodesIn(program, ({ type }) => !type.includes('Function'))
 
 const isReturn = (node: AnyNode) => node.type === 'ReturnStatement' && Boolean(node.argument)
 
@@ -78,14 +70,12 @@ export const hasResult = (body: string): boolean => nodesOf(parseScript(body)).s
 
 /** `showDialog({ name: 'order' })`: windows go by their ids. Other settings and variables may bring one. */
 function opensNothing(node: AnyNode): boolean {
-  if (node.type === 'CallExpression' && /^(?:showDialog|openDrawer)$/.test(lastName(node.callee) ?? '')) {
-    const [options] = node.arguments
-    if (options?.type === 'ObjectExpression') {
-      const names = options.properties.map((each) => (each.type === 'Property' ? lastName(each.key) : '*'))
-      if (!names.includes('*') && !['id', 'name'].every((name) => names.includes(name))) return true
-    }
-  }
-  return partsOf(node).some(opensNothing)
+  if (node.type !== 'CallExpression' || !/^(?:showDialog|openDrawer)$/.test(lastName(node.callee) ?? ''))
+    return false
+  const [options] = node.arguments
+  if (options?.type !== 'ObjectExpression') return false
+  const names = options.properties.map((each) => (each.type === 'Property' ? lastName(each.key) : '*'))
+  return !names.includes('*') && !['id', 'name'].every((name) => names.includes(name))
 }
 
 interface ComparedChoice {
@@ -124,8 +114,8 @@ function isOffered({ asked, own }: ComparedChoice, design: FormDesign): boolean 
   )
 }
 
-/** What a script declares, or writes without that. */
-function* namesMadeIn(node: AnyNode): Generator<string> {
+/** What a script declares there, or writes without that. */
+function namesMadeBy(node: AnyNode): string[] {
   const made =
     node.type === 'VariableDeclarator' || node.type === 'ClassDeclaration'
       ? [node.id]
@@ -136,8 +126,7 @@ function* namesMadeIn(node: AnyNode): Generator<string> {
           : node.type === 'AssignmentExpression'
             ? [node.left]
             : []
-  for (const part of made) if (part && part.type !== 'MemberExpression') yield* identifiersIn(part)
-  for (const part of partsOf(node)) yield* namesMadeIn(part)
+  return made.flatMap((part) => (part && part.type !== 'MemberExpression' ? [...identifiersIn(part)] : []))
 }
 
 /** The names that stand for values, and not for members of something. What functions know may be given where they run. */

@@ -33,6 +33,9 @@ export function* controlsIn(list: readonly ControlDescriptor[]): Generator<Contr
 export const titleOf = ({ title, label, name, field, type }: ControlDescriptor): string =>
   title || textOf(label) || name || field || type || ''
 
+/** The same of a button, on which people read another text. */
+export const wordsOn = ({ text, ...button }: ControlDescriptor): string => textOf(text) || titleOf(button)
+
 /** The wanted controls in the order of the tree, without those that stand inside another wanted one. */
 export function findOutermost(
   controls: readonly ControlDescriptor[],

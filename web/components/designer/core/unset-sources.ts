@@ -8,7 +8,7 @@ import { takesRows } from '@/components/host/record/offered'
 import { valueAt } from '../panel/conditions'
 import { createPanel } from '../panel/create-panel'
 import type { Designer } from './designer'
-import { controlsIn, isGrid, titleOf } from './tree'
+import { controlsIn, isGrid } from './tree'
 import { textAbout } from './unstored-fields'
 
 /**
@@ -48,5 +48,5 @@ export function unsetSourcesText(designer: Pick<Designer, 'kind' | 'controls'>):
     ),
     ...cells.filter((cell) => fieldOf(cell).isOpen && offersNothing(cell)),
   ]
-  return textAbout('{0} 没有选择数据源，不会有数据', found.map(titleOf))
+  return textAbout('{0} 没有选择数据源，不会有数据', found)
 }

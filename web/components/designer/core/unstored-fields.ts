@@ -15,6 +15,7 @@ import { commonFields } from '@/components/host/record-names'
 import { getLang, listed } from '@/lib/translation'
 import { pairsOf } from '../panel/refer-pairs/pairs'
 import type { DataSource } from './data-source'
+import { titleOf } from './tree'
 
 /** The names that one place of a design can store; nothing where that is not known, or where no record is edited. */
 type Fields = ReadonlySet<unknown> | undefined
@@ -84,9 +85,9 @@ export function unstoredText(controls: readonly ControlDescriptor[]): string {
     .join('; ')
 }
 
-/** A text about a few of these names, and how many they are; "" without any. */
-export function textAbout(text: string, all: readonly string[]): string {
-  const names = [...new Set(all)]
+/** A text about a few of these names or controls, and how many they are; "" without any. */
+export function textAbout(text: string, all: readonly (string | ControlDescriptor)[]): string {
+  const names = [...new Set(all.map((one) => (typeof one === 'string' ? one : titleOf(one))))]
   if (!names.length) return ''
   const first = names.slice(0, 5).map((name) => shortened(name))
   const more = names.length > first.length ? ` … (${names.length})` : ''
