@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { dragBy, dragByFinger, write } from './hands'
+import { dragBy, moveFinger, write } from './hands'
 import { button, field, link, prepareWalks, submitOrder } from './walks'
 
 const { server, openAs } = prepareWalks()
@@ -37,9 +37,9 @@ test('a drag moves a node, Escape and Ctrl+Z bring it back, and a swipe scrolls'
   await page.keyboard.press('Control+z')
   expect(await whereabouts()).toEqual([x, y, 0])
 
-  await dragByFinger(moved, [60, 80], 400)
+  await moveFinger(moved, [60, 80], 400)
   expect(await whereabouts()).toEqual([x + 60, y + 80, 0])
-  await dragByFinger(moved, [0, -100])
+  await moveFinger(moved, [0, -100])
   const [, top, scrolled] = await whereabouts()
   expect([top, Number(scrolled) > 50]).toEqual([y + 80, true])
 

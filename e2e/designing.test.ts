@@ -145,11 +145,11 @@ test('a swipe scrolls the canvas, a finger that has rested moves a control, and 
   await moveFinger(caption, [0, -200])
   expect((await remarks.boundingBox())?.y).toBeLessThan(y - 100)
   await inView()
-  await moveFinger(caption, [0, -1000], true)
+  await moveFinger(caption, [0, -1000], 500)
   await dragBy(caption, [0, 200], () => page.keyboard.press('Escape'))
   await dragBy(caption, [0, -1000])
   expect(await order()).toBe(before)
 
-  await moveFinger(caption, [0, 200], true)
+  await moveFinger(caption, [0, 200], 500)
   await expect.poll(order).toMatch(/附件,备注/)
 })

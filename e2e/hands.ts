@@ -141,25 +141,29 @@ export function moveInClicks(page: Page): void {
   }
 }
 
-/** A finger goes from the middle of the target by so many pixels, and may rest there before it does. */
+async function middleOf(target: Locator): Promise<[x: number, y: number]> {
+  const place = await target.boundingBox()
+  if (!place) throw new Error('It is out of sight')
+  return [place.x + place.width / 2, place.y + place.height / 2]
+}
+
+/** A finger goes from the middle of the target by so many pixels, after it has rested there. */
 export async function moveFinger(
   target: Locator,
   [right, down]: readonly [number, number],
-  rests = false,
+  rest = 0,
 ): Promise<void> {
   const page = target.page()
+  const [x, y] = await middleOf(target)
   const input = await page.context().newCDPSession(page)
-  const place = await target.boundingBox()
-  if (!place) throw new Error('It is out of sight')
-  const touch = (type: 'touchStart' | 'touchMove', part: number) =>
+  await input.send('Emulation.setTouchEmulationEnabled', { enabled: true })
+  const touch = (type: 'touchStart' | 'touchMove', way: number) =>
     input.send('Input.dispatchTouchEvent', {
       type,
-      touchPoints: [
-        { x: place.x + place.width / 2 + right * part, y: place.y + place.height / 2 + down * part },
-      ],
+      touchPoints: [{ x: x + way * right, y: y + way * down }],
     })
   await touch('touchStart', 0)
-  if (rests) await page.waitForTimeout(500)
+  await page.waitForTimeout(rest)
   for (let step = 1; step <= 10; step++) {
     await touch('touchMove', step / 10)
     await page.waitForTimeout(20)
@@ -175,36 +179,11 @@ export async function dragBy(
   meanwhile?: () => Promise<void>,
 ): Promise<void> {
   const { mouse } = target.page()
-  const place = await target.boundingBox()
-  if (!place) throw new Error('It is out of sight')
-  const [x, y] = [place.x + place.width / 2, place.y + place.height / 2]
+  const [x, y] = await middleOf(target)
   await mouse.move(x, y)
   await mouse.down()
   await mouse.move(x + right / 2, y + down / 2, { steps: 3 })
   await mouse.move(x + right, y + down, { steps: 3 })
   await meanwhile?.()
   await mouse.up()
-}
-
-/** Moves a finger from the middle of the target by so many pixels, after it has rested there. */
-export async function dragByFinger(
-  target: Locator,
-  [right, down]: readonly [number, number],
-  rest = 0,
-): Promise<void> {
-  const page = target.page()
-  const place = await target.boundingBox()
-  if (!place) throw new Error('It is out of sight')
-  const input = await page.context().newCDPSession(page)
-  await input.send('Emulation.setTouchEmulationEnabled', { enabled: true })
-  const touch = (type: 'touchStart' | 'touchMove', way: number) => {
-    const x = place.x + place.width / 2 + way * right
-    const y = place.y + place.height / 2 + way * down
-    return input.send('Input.dispatchTouchEvent', { type, touchPoints: [{ x, y }] })
-  }
-  await touch('touchStart', 0)
-  await page.waitForTimeout(rest)
-  for (let step = 1; step <= 8; step++) await touch('touchMove', step / 8)
-  await input.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
-  await input.detach()
 }
