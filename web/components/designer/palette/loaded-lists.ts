@@ -2,10 +2,10 @@ import { latest } from '@common/latest'
 import { isRefused, type OpReply } from '@common/reply'
 import { say } from '@common/sentence'
 import type { ControlDescriptor } from '@common/design'
-import { reactive } from 'vue'
+import { reactive, shallowRef } from 'vue'
 import { alertBox } from '@/lib/messages'
-import { failureText } from '@/lib/request/failure'
 import { callOperation } from '@/lib/request/operation'
+import { useLoad } from '@/lib/use-load'
 import { onDesignStored } from '../core/tell-lists'
 
 const icon = 'qelu-common-yingyongchengxu-xianxing'
@@ -42,31 +42,15 @@ async function rowsOf<Row>(asked: Promise<OpReply<Row[]>>): Promise<Row[]> {
   const reply = await asked
   if (!isRefused(reply)) return Array.isArray(reply.result) ? reply.result : []
   void alertBox(say`自定义组件加载错误:${reply.msg ?? ''}`)
-  throw new Error(reply.msg)
+  throw new Error(reply.msg || '加载失败')
 }
 
-interface LoadedList {
-  entries: readonly ControlDescriptor[]
-  /** Why there are none. */
-  fault: string
-  load(): Promise<void>
-}
-
-export function useLoadedList(ask: () => Promise<ControlDescriptor[]>): LoadedList {
+/** `fault` says why there are no entries. */
+export function useLoadedList(ask: () => Promise<ControlDescriptor[]>) {
   const newest = latest()
-  const list: LoadedList = reactive({
-    entries: [],
-    fault: '',
-    async load() {
-      list.fault = ''
-      try {
-        list.entries = (await newest(ask())) ?? list.entries
-      } catch (error) {
-        list.fault = failureText(error) || '加载失败'
-      }
-    },
-  })
-  void list.load()
-  onDesignStored(() => void list.load())
-  return list
+  const entries = shallowRef<readonly ControlDescriptor[]>([])
+  const { fault, load } = useLoad(async () => (entries.value = (await newest(ask())) ?? entries.value))
+  void load()
+  onDesignStored(() => void load())
+  return reactive({ entries, fault, load })
 }

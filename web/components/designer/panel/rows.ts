@@ -141,6 +141,12 @@ export interface ListEditor {
   moved?(target: Target, panel: Panel): void
 }
 
+/** What stands in the line of an entry: its inputs and, as nothing, its link. */
+export function withLink({ inputs = [], link }: ListEditor, shown = inputs): (PanelRow | undefined)[] {
+  const after = link?.after ?? 0
+  return link ? [...shown.slice(0, after), undefined, ...shown.slice(after)] : [...shown]
+}
+
 export type RowCondition = (target: Target, panel: Panel) => boolean
 
 export const text = (): Editor => ({ kind: 'text' })
