@@ -181,6 +181,11 @@ test('the owner filters the month, sorts it, reads its sum and exports it', asyn
   await tap(owner, '销售订单列表')
   // While there is more than a page, the sum of the whole list stands behind that of the page.
   await owner.getByText(/^订单金额: [\d,.]+\/[\d,.]+$/).waitFor()
+  // What she has read before hides no hit.
+  await cards(owner).last().scrollIntoViewIfNeeded()
+  await write(owner.getByPlaceholder('过滤内容'), 'SO')
+  await owner.keyboard.press('Enter')
+  await expect.poll(async () => (await cards(owner).first().boundingBox())?.y).toBeGreaterThan(0)
   await tap(owner, '筛选')
   await backFrom(dialog(owner, '筛选'))
   await tap(owner, '筛选')

@@ -5,16 +5,17 @@ import { watch, type Ref } from 'vue'
  * what these are: the same rows may be loaded again.
  */
 export function followPages(
-  scroller: Ref<HTMLElement | null>,
+  list: Readonly<Ref<HTMLElement | null>>,
   asked: () => unknown,
   rows: () => unknown,
+  toFirst: (list: HTMLElement) => void = (scroller) => (scroller.scrollTop = 0),
 ): void {
   let shown = asked()
   watch(
     rows,
     () => {
       const now = asked()
-      if (shown !== now && scroller.value) scroller.value.scrollTop = 0
+      if (shown !== now && list.value) toFirst(list.value)
       shown = now
     },
     { flush: 'post' },
