@@ -45,3 +45,18 @@ test.each([
   row?.afterTyping?.(config, panel)
   expect(config.options).toEqual(expected)
 })
+
+test('an input that was made a filter by a slip has its field again when that is taken back', () => {
+  const config: Target = { type: 'text', field: 'city' }
+  const turn = () =>
+    rowsOf('text')
+      .find(({ path }) => path === 'isfilter')
+      ?.afterEdit?.(config, panel)
+  turn()
+  expect(config.field).toBe('')
+  config.field = 'city_list'
+  turn()
+  expect(config.field).toBe('city')
+  turn()
+  expect(config.field).toBe('city_list')
+})

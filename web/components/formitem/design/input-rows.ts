@@ -52,12 +52,17 @@ export function emptyField(target: Target, panel: Panel): void {
   panel.edit(target, 'field', '')
 }
 
+/** What inputs were bound to on the other side of the switch: whoever turns it back finds that again. */
+const otherFields = new WeakMap<Target, unknown>()
+
 const filterSwitch: PanelRow = {
   label: '查询条件',
   path: 'isfilter',
   editor: onOff(),
   afterEdit(target, panel) {
-    emptyField(target, panel)
+    const { field } = target
+    panel.edit(target, 'field', otherFields.get(target) ?? '')
+    otherFields.set(target, field)
     if (isUnchosen(target)) panel.edit(target, 'options.defaultValue', '')
   },
 }
