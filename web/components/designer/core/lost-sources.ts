@@ -1,4 +1,11 @@
-import { isOff, isOn, rowControls, walkControls, type ControlDescriptor } from '@common/design'
+import {
+  isOff,
+  isOn,
+  rowControls,
+  walkControls,
+  type ControlDescriptor,
+  type FormDesign,
+} from '@common/design'
 import { drawnFields } from '@common/fields/column-kinds'
 import { fieldOf } from '@common/fields/field'
 import type { Renderers } from '@/components/formitem/renderers'
@@ -112,13 +119,15 @@ export function isFilledBy(settings: object, name: string): boolean {
 }
 
 /**
- * Whether a reference or a script may fill a field of that name, in whatever way the script names it for that. Lines may have
- * one that is called the same as one of the head.
+ * Whether the reference of another field or a script may fill a field of that name, in whatever way the script names it for
+ * that. Lines may have one that is called the same as one of the head.
  */
-export function mayBeFilled(design: object, name = ''): boolean {
+export function mayBeFilled(design: FormDesign, name = ''): boolean {
   const escaped = escapedName(name)
   const isRead = String.raw`(?<!columnSum\([^()]*)`
   const inScript = String.raw`${isRead}(?:['\x60]${escaped}['\x60]|\\"${escaped}\\")|[{,\s]${escaped}\s*:`
-  const byReference = String.raw`"retfield":"(?:[^"]*,)?\s*${escaped}\s*[,"]`
-  return isFilledBy(design, name) || new RegExp(`${inScript}|${byReference}`).test(JSON.stringify(design))
+  const isReferred = [...walkControls(design.list)].some(
+    (input) => input.field !== name && fieldOf(input).filledFields.includes(name),
+  )
+  return isReferred || isFilledBy(design, name) || new RegExp(inScript).test(JSON.stringify(design))
 }

@@ -48,6 +48,15 @@ test.each<[string, ControlDescriptor[], string?, FormSettings?]>([
     'one that a reference fills',
     [save, lines, input('who', '借用人', closed), { type: 'refer', options: { retfield: 'what,who' } }],
   ],
+  [
+    'one that only its own reference fills',
+    [
+      save,
+      lines,
+      { ...input('who', '借用人'), type: 'refer', options: { ...closed.options, retfield: 'who,what' } },
+    ],
+    isStuck('借用人'),
+  ],
   ['one that a script names', [save, lines, input('who', '借用人', closed)], '', { watch: 'data.who = 1' }],
   [
     'a cell that nobody can fill',
