@@ -6,7 +6,7 @@ import { copyObject } from '@/lib/format/text'
 import { callOperation } from '@/lib/request/operation'
 import type { ButtonStates } from './button-states'
 import { clipboard } from './clipboard'
-import { referencesTo } from './control-references'
+import { referencesTo, scriptsNaming } from './control-references'
 import { dataSourceNodes } from './data-source-nodes'
 import type { Designer, DesignerMembers } from './designer'
 import type { DesignerKind } from './kind'
@@ -91,7 +91,11 @@ const members =
       },
 
       followName(control) {
-        const followers = [referencesTo(control, host.controls.list), host.statesFor(control.name)]
+        const followers = [
+          referencesTo(control, host.controls.list),
+          scriptsNaming(control, host.controls),
+          host.statesFor(control.name),
+        ]
         return (name) => {
           for (const follow of followers) follow(name)
         }

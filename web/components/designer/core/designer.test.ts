@@ -416,6 +416,20 @@ test('a search button goes on naming its list while somebody types another name'
   ])
 })
 
+test('scripts go on naming a list that gets another name, and leave alone what else is called so', async () => {
+  const script = (name: string) =>
+    `this.form.doExportList('${name}'); this.form.tbrefs.${name}.doExport(); this.form.showDialog({ name: 'a' })`
+  const print = { type: 'button', name: 'p', clickevent: script('a') }
+  serve(
+    JSON.stringify(designOf({ type: 'table', name: 'a', cols: [] }, { type: 'table', name: 'ab' }, print)),
+  )
+  const designer = await open()
+  const [first, , button] = designer.controls.list
+  designer.doSelect(first ?? {})
+  for (const name of ['ab', 'abc', '']) if (first) first.name = name
+  expect(button?.clickevent).toBe(script('abc'))
+})
+
 test('a save by key stores what a field of the panel tells only when it is left', async () => {
   const server = serve(JSON.stringify(designOf({ type: 'text', field: 'before' })))
   const designer = await open()
