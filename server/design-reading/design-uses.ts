@@ -76,6 +76,8 @@ export interface DesignInput {
   field: string
   /** Somebody has to fill it, which begins empty: in each record, or in those where a condition shows it. */
   demanded?: 'always' | 'sometimes' | undefined
+  /** New records begin with what the design says. */
+  hasDefault: boolean
   /** Users may write there. */
   isOpen: boolean
   /** Approvers may, where their step opens the field. */
@@ -287,15 +289,14 @@ function inputOf(
   const field = fieldOf(design)
   const { kind, pattern } = field.dateForm ?? {}
   const isShort = kind === 'month' || kind === 'year' || pattern === 'HH:mm'
+  const hasDefault = !isBlank(design.options?.defaultValue)
   return [
     {
       datasource,
       field: design.field,
       // Files don't come by imports.
-      demanded:
-        field.isRequired && field.holds !== 'file' && isBlank(design.options?.defaultValue)
-          ? shown
-          : undefined,
+      demanded: field.isRequired && field.holds !== 'file' && !hasDefault ? shown : undefined,
+      hasDefault,
       isOpen: field.isOpen,
       isOpenToApprovers: field.isOpenToApprovers,
       isReachable,
