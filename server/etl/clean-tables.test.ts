@@ -59,10 +59,10 @@ fill(
 )
 fill(
   'receipts',
-  'id:integer bill:text day:date amount:numeric',
-  '1|F001|20260201=2026-02-01|￥600.00=600',
-  '2|F001|20260310=2026-03-10|￥400.00=400',
-  '3|F002|20260301=2026-03-01|￥2,500.00=2500',
+  'id:integer bill:text day:date amount:numeric fee:numeric booked:date paid:date',
+  '1|F001|20260201=2026-02-01|￥600.00=600|1,200.00元=1200|2026/2/1 0:00=2026-02-01|46054=2026-02-01',
+  '2|F001|20260310=2026-03-10|￥400.00=400|30.00元=30|2026/3/18 0:00=2026-03-18|46091=2026-03-10',
+  '3|F002|20260301=2026-03-01|￥2,500.00=2500||2026/3/2 0:00=2026-03-02|46082=2026-03-01',
 )
 sheets.close()
 
@@ -137,6 +137,29 @@ it.each<[sql: string, meant?: string]>([
   ['select max(x) from (select pieces x from bills union all select dr from entries)'],
   ['select julianday(min(day)) from receipts'],
   ['select no, row_number() over (order by amount desc) r from bills order by r'],
+  ["select rate + 0.01 from bills where no = 'F001'", 'select 0.14'],
+  ['select no from bills where case rate when 0.13 then 1 end', "select no from bills where rate = '13%'"],
+  ['select bill, total(cast(fee as real)) from receipts group by bill'],
+  [
+    'select pieces / 8 from bills where cast(pieces as decimal) > 3',
+    'select pieces / 8.0 from bills where pieces > 3',
+  ],
+  [
+    'select acc, total(x) from (select acc, dr x from entries union all select code, opening from titles) group by acc order by acc',
+  ],
+  [
+    'select d, count(*) from (select booked d from receipts union all select day from entries) group by d order by d',
+  ],
+  ["select strftime('%Y-%m', paid), sum(amount) from receipts where paid > '2026-01-31' group by 1"],
+  [
+    "select date('1899-12-30', '+' || paid || ' days'), date((paid - 25569) * 86400, 'unixepoch') from receipts",
+    'select paid, paid from receipts',
+  ],
+  [
+    "select no from bills where julianday('2026/4/1') - julianday(due) > 30",
+    "select no from bills where due < '2026-03-02'",
+  ],
+  ['select main.entries.acc, total(main.entries.dr) from main.entries group by 1 order by 1'],
 ])('a sheet answers as a clean table does: %s', async (sql, meant = sql) => {
   const graph = JSON.stringify(graphWith({ q: { name: 'sqlin', conncode: 'trade', sql } }))
   const user = { code: 'sheji', name: '', company: '', rights: [] }

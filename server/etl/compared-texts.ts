@@ -46,7 +46,7 @@ export function textFaults(column: ColumnOf, { isOrder, isBeginning, constants =
   if (types.size === 1 && !types.has('text')) return told
 
   const texts = [...new Set([...values, ...others])].filter(isWritten).sort()
-  const read = readingOf(texts)
+  const read = readingOf(texts, isOrder && constants.some((each) => typeof each === 'number'))
   // "2026/12/31 18:30" comes after "2026/12/31".
   const hasDays = [values, others].some((side) => !side.some(namesTime))
   const dayOf = (time?: number) => time && new Date(time).setHours(0, 0, 0, 0)
@@ -109,11 +109,12 @@ const timeIn = (text: string) =>
     : readDate(text.replace(/^((?:19|20)\d\d)(\d\d)$/, '$1-$2'))?.getTime()
 
 /** How most of some texts are read, as numbers or dates. Sheets have words among them. */
-function readingOf(texts: readonly string[]) {
+function readingOf(texts: readonly string[], isAsked = false) {
   const numbers = texts.filter((text) => readNumber(text) !== undefined)
   const days = texts.filter((text) => timeIn(text) !== undefined)
   // "202611" is a number, until it meets "2026-11".
   if (days.length > texts.length / 2 && days.some((text) => !numbers.includes(text))) return timeIn
   const hasLevels = texts.some((text) => /^\d+(\.\d+){2}/.test(text))
-  return hasLevels || areCodes(numbers) || numbers.length <= texts.length / 2 ? undefined : readNumber
+  if (hasLevels || (numbers.length && areCodes(numbers))) return undefined
+  return isAsked || numbers.length > texts.length / 2 ? readNumber : undefined
 }

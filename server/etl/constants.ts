@@ -8,7 +8,7 @@ import { identifier, kindOf, nameIn, writtenName, type Column } from './columns'
 import { textFaults, type ColumnOf } from './compared-texts'
 import { literal } from './data-set'
 import type { Statement, Use } from './names'
-import { isWord } from './sheets'
+import { isWord, isWrittenDay, takesDays } from './sheets'
 import { isGiven, isMissing } from './values'
 
 /** A comparison with "{1}" for its constants, of which there may be several in the list of an "in". */
@@ -179,6 +179,7 @@ export function readConstants(
     const isCounted = tokens[place] === '?' && /^[-+*/%]$/.test(comparisons.useOf(place))
     // "case rate when '13%'" compares what is written.
     const isWritten = /^when$/i.test(tokens[place - 1] ?? '')
+    if (isWrittenDay(constant) && takesDays(tokens, place)) read[place] = timesIn(constant)?.[0]
     if (constant === undefined || isWritten || !(isCounted || meetsNumber(place))) continue
     read[place] = readNumber(constant) ?? constant
     const [start, end] = conditionOf(place) ?? [place, place]

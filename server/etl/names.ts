@@ -27,7 +27,7 @@ const endOfColumns = /^(from|where|group|order|limit|union|except|intersect|[);]
 const isName = (token: string) => /^["`[\p{L}_]/u.test(token) && !/^(end|null)$/i.test(token)
 
 /** As in "case rate when '13%'", which compares what is written. */
-export const isCase = (tokens: readonly string[], at: number) =>
+const isCase = (tokens: readonly string[], at: number) =>
   /^case$/i.test(tokens[tokens[at - 1] === '.' ? at - 3 : at - 1] ?? '')
 
 /** The names behind "with": "ledger (account, amount) as (select". */

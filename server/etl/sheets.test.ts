@@ -43,6 +43,8 @@ create table rooms (room text);
 insert into rooms values ('1车间'), ('2车间');
 create table accounts (code text, dr text, cr text, rate text);
 insert into accounts values ('1122.02', '', '7.00', ''), ('1122.02.01', '', '11', '6%'), ('2221.01.05', '20', '', '13%');
+create table offers (price text, day text);
+insert into offers values ('USD 1,000.00', '3/1/2026'), ('USD 20.00', '4/1/2026');
 `)
 trade.close()
 
@@ -182,6 +184,9 @@ it.each([
     '9.2 | 12.5',
   ],
   ['select amount from budget where item = 1.1', '字段[item]按文字比较：“1.10”不等于“1.1”', '3'],
+  ['select sum(price) from offers', '字段[price]中有 2 个值不是数字', '0'],
+  ['select price from offers where price > 100', '字段[price]按文字比较', 'USD 1,000.00', 'USD 20.00'],
+  ["select strftime('%m', day) from offers", '字段[day]中有 2 个日期可能是两个不同的日期', '', ''],
   ['select amount from budget where item = 1.10', '字段[item]按文字比较：“1.10”不等于“1.1”', '4'],
 ])('tells of words among numbers, and of items that are texts: %s', async (sql, told, ...right) => {
   const { rows, fault } = await answer(sql)

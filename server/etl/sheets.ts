@@ -1,20 +1,24 @@
 import { isDash } from '../../common/blank'
-import { isPartOfDay, readDate } from '../../common/read-date'
+import { isPartOfDay, isTwoDates, readDate } from '../../common/read-date'
 import { readNumber } from '../../common/read-number'
 import { kindOf, type Column } from './columns'
 import { isAccount, isWritten, writtenOtherwise, type ColumnOf } from './compared-texts'
-import { isCase, type Statement } from './names'
+import type { Statement } from './names'
 
 /** What a column of texts is read as. */
 export interface Reading {
   type: 'number' | 'date'
   /** Words among its values stay, which are left out otherwise, and told. */
   keepsWords: boolean
+  /** Sheets keep their days as numbers: "46085" is 2026-03-04. */
+  countsDays: boolean
 }
 
 /** What a statement does with a column, wherever that is. */
 interface Use {
   isCounted?: boolean
+  /** Without taking anything out of it before. */
+  isSummed?: boolean
   /** With a number. */
   isCompared?: boolean
   /** By "<", or as one of several in "max(debit, credit)". */
@@ -33,8 +37,10 @@ interface Use {
 export const isWord = (text: unknown) =>
   text !== '' && readNumber(text) === undefined && readDate(String(text)) === undefined
 
-/** What stands before a column that only days make sense for: "julianday ( min (". */
+/** What stands before a place that only days make sense for: "julianday ( min (". */
 const datesAlone = /\b(date|datetime|julianday|strftime|unixepoch) \([^)]*$/i
+export const takesDays = (tokens: readonly string[], place: number) =>
+  datesAlone.test(tokens.slice(Math.max(0, place - 9), place).join(' '))
 /** "20260301" has no sixth to tenth letter that anybody would want. */
 const storedParts = /^substr(ing)?\(\),(1,(7|10)|6(,[25])?|9(,2)?)\)/
 const percent = /%\s*$/
@@ -47,19 +53,26 @@ export function readSheets(statement: Statement, columns: ReadonlyMap<Column, st
   const uses = usesIn(statement, columns)
   const words = statement.constants.filter((each) => typeof each === 'string' && isWord(each))
   const readings = new Map<Column, Reading>()
-  function read(column: Column, use: Use = {}): void {
-    const texts = columns.get(column) ?? []
+  function read(column: Column, use: Use = {}, texts = columns.get(column) ?? []): void {
     const type = use.isTakenApart ? 'text' : meaningOf(texts, use)
     const isCounted = use.isCounted || use.isRanged || use.isExtreme
     const keepsWords = !isCounted || texts.some((text) => words.includes(text))
-    if (type !== 'text') readings.set(column, { type, keepsWords })
+    if (type === 'text') readings.delete(column)
+    else
+      readings.set(column, {
+        type,
+        keepsWords,
+        countsDays: type === 'date' && !use.isCounted && texts.some(isCountedDay),
+      })
   }
   for (const column of columns.keys()) read(column, uses.get(column))
-  // A union has texts behind all numbers, and "except" finds none among them.
-  for (const group of statement.united)
+  // They make one column: a union has texts behind all numbers, and "except" finds none among them.
+  for (const group of statement.united) {
+    const texts = group.flatMap(([, column]) => columns.get(column) ?? [])
     if (group.some(([, column]) => (readings.get(column) ?? column).type === 'number'))
       for (const [, column] of group)
-        if (columns.has(column)) read(column, { ...uses.get(column), isCompared: true })
+        if (columns.has(column)) read(column, { ...uses.get(column), isCompared: true }, texts)
+  }
   return readings
 }
 
@@ -80,8 +93,8 @@ function usesIn(statement: Statement, columns: ReadonlyMap<Column, string[]>): M
     if (!named.length) continue
     const { made, isCounted, isOrder, places, compared: constants } = useAt(at)
     const isSorted = /^(order|(max|min)\(\))$/.test(made)
-    const isChoice =
-      made !== 'order' && [tokens[tokens[at - 1] === '.' ? at - 3 : at - 1], tokens[at + 1]].includes(',')
+    const beside = [tokens[tokens[at - 1] === '.' ? at - 3 : at - 1], tokens[at + 1]]
+    const isChoice = made !== 'order' && beside.includes(',')
     const after = tokens.slice(at + 1, at + 12).join('')
     const others = places.filter((place) => place !== at).flatMap(columnsAt)
     for (const [, column] of named) {
@@ -90,18 +103,22 @@ function usesIn(statement: Statement, columns: ReadonlyMap<Column, string[]>): M
       const isOtherwise = ([, other]: ColumnOf) =>
         writtenOtherwise(texts, columns.get(other) ?? [], (text) => readNumber(text) ?? text).length > 0
       const isTakenApart = texts.some((text) => percent.test(text))
-        ? /^(cast|replace|r?trim|substr)\(\)$/.test(made) || /^\+0/.test(after) || isCase(tokens, at)
+        ? /^(cast|replace|r?trim|substr)\(\)$/.test(made) || /^(\+0(?!\.)|when')/i.test(after)
         : dated.has(column)
           ? takesSignsOfDay(made, after)
           : /^(not)?like'.*[(,¥￥]/i.test(after)
       add(column, {
         isCounted,
-        isCompared: constants.some((each) => typeof each === 'number') || others.some(isOtherwise),
+        isSummed: isCounted && !/^(replace|[lr]?trim)\(\)$/.test(made),
+        isCompared:
+          constants.some((each) => typeof each === 'number') ||
+          others.some(isOtherwise) ||
+          /^(when\d|as(big)?(int|dec|num|real|float|double))/i.test(after),
         isRanged: isOrder && (!isSorted || isChoice),
         isSorted,
         isExtreme: isSorted && made !== 'order',
         isDay:
-          datesAlone.test(tokens.slice(Math.max(0, at - 9), at).join(' ')) ||
+          (takesDays(tokens, at) && !beside.includes('||')) ||
           storedParts.test(made + after) ||
           constants.some(isWrittenDay) ||
           others.some(holdsDay),
@@ -112,8 +129,11 @@ function usesIn(statement: Statement, columns: ReadonlyMap<Column, string[]>): M
   return uses
 }
 
-const isWrittenDay = (constant: unknown) =>
+export const isWrittenDay = (constant: unknown): constant is string =>
   typeof constant === 'string' && readNumber(constant) === undefined && isDay(constant)
+
+/** From 1954 to 2064. */
+const isCountedDay = (text: string) => /^[2-5]\d{4}$/.test(text)
 
 const isDay = (text: string) => readDate(text) !== undefined && !isPartOfDay(text)
 
@@ -141,10 +161,14 @@ function meaningOf(all: readonly string[], use: Use): Reading['type'] | 'text' {
     (text) => readNumber(text) !== undefined && (isAsked || !/[%\p{L}]/u.test(text)),
   )
   // "10-01-05" is a code unless somebody takes it for a day.
-  const days = texts.filter((text) => isDay(text) && (use.isDay || /\d{4}/.test(text)))
+  const days = texts.filter((text) =>
+    use.isDay
+      ? isDay(text) || isTwoDates(text) || (!use.isCounted && isCountedDay(text))
+      : isDay(text) && /\d{4}/.test(text),
+  )
   const areMost = ({ length }: string[]) => length > texts.length / 2
   if (areMost(days) && !texts.some(isAccount) && (use.isDay || numbers.length < texts.length)) return 'date'
-  if (!(use.isCounted ? numbers.length : areMost(numbers))) return 'text'
+  if (!use.isSummed && !(use.isCounted ? numbers.length : areMost(numbers))) return 'text'
   if (texts.some((text) => /^0\d|^\d+(\.\d+){2}/.test(text))) return 'text'
   // Nobody writes codes like "1,234.50", "¥20" and "-5". "(1)" is the first of several, unless it stands among others.
   const bracketed = numbers.filter((text) => /^\(/.test(text)).length

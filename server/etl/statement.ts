@@ -1,6 +1,6 @@
 import { foldCase } from '../../common/fold-case'
 import type { Words } from '../../common/sentence'
-import { tokensOf } from '../company/parameters'
+import { mapTokens, tokensOf } from '../company/parameters'
 import type { Sql } from '../core/database'
 import { identifier, nameIn, writtenName, type Column } from './columns'
 import { readConstants } from './constants'
@@ -9,6 +9,7 @@ import type { Look, Reader } from './reader'
 import { readStatement } from './names'
 import { plain } from './select'
 import { readSheets } from './sheets'
+import { countedDay } from './values'
 
 /** What a statement calls a table, and where its rows are. */
 export interface Table extends Look {
@@ -30,6 +31,16 @@ function namesOf(tokens: readonly string[], table: string): string[] {
   })
 }
 
+/** Tools write "main.ledger", which would be the table with its values as they are written. */
+function withoutSchema({ text, values }: Sql, tables: readonly Table[]): Sql {
+  const tokens = tokensOf(text).map((token) => foldCase(nameIn(token)))
+  const isSchema = (at: number) =>
+    tokens[at] === 'main' &&
+    tokens[at + 1] === '.' &&
+    tables.some(({ name }) => foldCase(name) === tokens[at + 2])
+  return { text: mapTokens(text, (token, at) => (isSchema(at) || isSchema(at - 1) ? '' : token)), values }
+}
+
 /** "select *" and "select o.*", and no "count(*)". */
 const readsAll = /(\b(select|distinct|all)|,|\.) \*/i
 
@@ -37,7 +48,8 @@ const readsAll = /(\b(select|distinct|all)|,|\.) \*/i
  * A designer's statement, and what makes the values of its tables: of all columns that it names, each as it takes them. So it
  * reads numbers, days and nothing, however they were written.
  */
-export async function overTables(own: Sql, tables: readonly Table[], reader: Reader, file: string) {
+export async function overTables(given: Sql, tables: readonly Table[], reader: Reader, file: string) {
+  const own = withoutSchema(given, tables)
   const tokens = tokensOf(own.text)
   const words = new Set(tokens.map((word) => foldCase(nameIn(word))))
   const named = tables.flatMap((table) => namesOf(tokens, table.name).map((alias) => ({ ...table, alias })))
@@ -61,8 +73,10 @@ export async function overTables(own: Sql, tables: readonly Table[], reader: Rea
       const reading = readings.get(column)
       const { type, keepsWords = !!table.keepsWritten } = { type: column.type, ...reading }
       const isRead = reading ?? (!table.madeName && type !== 'text' && words.has(foldCase(column.name)))
+      const field = plain({ ...column, type, hasAmounts: column.hasAmounts || !!reading })
       return {
-        ...plain({ ...column, type, hasAmounts: column.hasAmounts || !!reading }),
+        ...field,
+        expression: reading?.countsDays ? countedDay(field.expression) : field.expression,
         isRaw: !isRead,
         isMixed: !isRead && !table.madeName && table.rows.some((row) => typeof row[column.name] === 'number'),
         meetsTexts: reading && type === 'number',
@@ -70,7 +84,12 @@ export async function overTables(own: Sql, tables: readonly Table[], reader: Rea
       }
     })
     const read = table.keepsWritten ? fields.filter(({ isRaw }) => !isRaw) : []
-    const raw = read.map((field) => ({ ...field, name: writtenName(field.name), isRaw: true }))
+    const raw = read.map((field) => ({
+      ...field,
+      expression: identifier(field.name),
+      name: writtenName(field.name),
+      isRaw: true,
+    }))
     // Tables have it, and queries don't.
     const ids = ['rowid', '_rowid_'].filter((id) => words.has(id) && !table.madeName)
     for (const name of ids) raw.push({ ...plain({ name, type: 'number' }), isRaw: true })

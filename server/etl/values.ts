@@ -62,8 +62,13 @@ export function wayOf(column: string, type: Type): string {
   return `iif(${isKnown}, +${column} is not ${value}, 1 + ifnull(${column} ${more}, -1))`
 }
 
+/** A day that is read as people mean it, also where a sheet has given its number as a text. */
+export const countedDay = (column: string) =>
+  `iif(${column} glob '[2-5]${'[0-9]'.repeat(4)}', ${column} + 0, ${column})`
+
+/** Sheets write a day as "2026/3/31 0:00", too. */
 export const namesTime = (column: string) =>
-  `${column} glob '*[:时点]*' or ${column} glob '${'[0-9]'.repeat(12)}*' or (typeof(${column}) = 'real' and ${column} <> round(${column}))`
+  `(${column} glob '*[:时点]*' and ${column} not glob '* 0:00' and ${column} not glob '* 0:00:00') or ${column} glob '${'[0-9]'.repeat(12)}*' or (typeof(${column}) = 'real' and ${column} <> round(${column}))`
 
 /** The type in which values of several can stand in one column. */
 export function commonType([first = 'text', ...others]: readonly Type[]): Type {
