@@ -151,6 +151,7 @@ it.each<[sql: string, meant?: string]>([
     'select d, count(*) from (select booked d from receipts union all select day from entries) group by d order by d',
   ],
   ["select strftime('%Y-%m', paid), sum(amount) from receipts where paid > '2026-01-31' group by 1"],
+  ['select paid from receipts union all select day from entries'],
   [
     "select date('1899-12-30', '+' || paid || ' days'), date((paid - 25569) * 86400, 'unixepoch') from receipts",
     'select paid, paid from receipts',
