@@ -181,19 +181,26 @@ test('the owner filters the month, sorts it, reads its sum and exports it', asyn
   await tap(owner, '销售订单列表')
   // While there is more than a page, the sum of the whole list stands behind that of the page.
   await owner.getByText(/^订单金额: [\d,.]+\/[\d,.]+$/).waitFor()
-  // What she has read before hides no hit.
-  await cards(owner).last().scrollIntoViewIfNeeded()
-  await write(owner.getByPlaceholder('过滤内容'), 'SO')
-  await owner.keyboard.press('Enter')
-  await expect.poll(async () => (await cards(owner).first().boundingBox())?.y).toBeGreaterThan(0)
+  const search = async () => {
+    await write(owner.getByPlaceholder('过滤内容'), 'SO')
+    await owner.keyboard.press('Enter')
+  }
+  const sort = async () => {
+    await tap(owner, '排序')
+    await tapOn(owner.getByRole('menuitem', { name: '金额从高到低' }))
+  }
+  // What she has read before hides neither the first hit nor the largest order.
+  for (const ask of [search, sort]) {
+    await cards(owner).last().scrollIntoViewIfNeeded()
+    await ask()
+    await expect.poll(async () => (await cards(owner).first().boundingBox())?.y).toBeGreaterThan(0)
+  }
   await tap(owner, '筛选')
   await backFrom(dialog(owner, '筛选'))
   await tap(owner, '筛选')
   await tapOn(owner.getByRole('combobox', { name: '月份' }))
   await tapOn(owner.locator('.date-panel td[aria-current]'))
   await tap(dialog(owner, '筛选'), '查询')
-  await tap(owner, '排序')
-  await tapOn(owner.getByRole('menuitem', { name: '金额从高到低' }))
 
   const [titles = [], ...rows] = await exportedRows(owner, () => tapInMore(owner, '导出'))
   const orders = rows.filter((row) => String(row[titles.indexOf('订单号')]).startsWith('SO'))
