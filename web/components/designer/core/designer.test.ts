@@ -416,6 +416,36 @@ test('a search button goes on naming its list while somebody types another name'
   ])
 })
 
+test('the designer reads that a deleted column takes along what it has reckoned', async () => {
+  const [price, sum] = ['price', 'sum'].map((field) => ({
+    field,
+    label: field,
+    coltype: '',
+    allownull: true,
+  }))
+  const lines = (...cols: object[]) => ({ type: 'table', name: 'lines', datasource: 'lines', cols })
+  const reckoned = { ...sum, formula: '{price}*2' }
+  serve(JSON.stringify(designOf(lines({ ...price }, reckoned))))
+  const designer = await open()
+  designer.setDataList([
+    {
+      modeltype: 'datamodel',
+      modelcode: 'm',
+      list: [{ bhead: '-1', modelcode: 'lines', given: [], fields: [] }],
+    },
+  ])
+  designer.controls.form.headChange = "this.data.total = this.columnSum('lines', 'sum')"
+  const told = () =>
+    vi.mocked(toast.warning).mock.calls.filter(([text]) => String(text).includes('的公式已随列删除'))
+  designer.controls.list = designOf(lines({ ...price }, { ...reckoned, visible: false })).list
+  await designer.Jsonclick()
+  expect(told()).toEqual([])
+  designer.controls.list = designOf(lines({ ...price })).list
+  await designer.Jsonclick()
+  expect(told()).toHaveLength(1)
+  expect(told()[0]?.[0]).toMatch(/^sum /)
+})
+
 test('scripts go on naming a list that gets another name, and leave alone what else is called so', async () => {
   const script = (name: string) =>
     `this.form.doExportList('${name}'); this.form.tbrefs.${name}.doExport(); this.form.showDialog({ name: 'a' })`

@@ -17,7 +17,7 @@ import type { DataModelTable } from '@common/wire/data-model'
 import { mayBeFilled } from './lost-sources'
 import { isGrid, titleOf } from './tree'
 
-/** Titles of what people have to fill in, by the paths of its fields: "lines.price". */
+/** Titles of what people have to fill in, or of what formulas fill, by the paths of its fields: "lines.price". */
 export type Demands = ReadonlyMap<string, string>
 
 /** The inputs that people can get to see, also on phones, and the columns of grids, each with the path of its field. */
@@ -47,8 +47,16 @@ export const demandsIn = ({ list }: FormDesign): Demands =>
       .map(([path, input]) => [path, titleOf(input)]),
   )
 
+/** What formulas of columns reckon for each line. Without them sums stay 0, and nobody misses anything while entering it. */
+export const computedIn = ({ list }: FormDesign): Demands =>
+  new Map(
+    [...inputsIn(list)]
+      .filter(([, { field, formula, targetfield }]) => field && !isBlank(formula) && isBlank(targetfield))
+      .map(([path, column]) => [path, titleOf(column)]),
+  )
+
 /**
- * The titles of what people had to fill in before, and what new records lack from now on: its input is deleted, hidden or has
+ * The titles of what people or formulas had to fill in before, and what new records lack from now on: its input is deleted, hidden or has
  * another field. Whoever no longer demands it in its place has meant that. Without their grid there are no lines.
  */
 export function lostDemands(

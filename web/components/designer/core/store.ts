@@ -22,7 +22,7 @@ import type { ButtonStates } from './button-states'
 import type { DesignerMembers } from './designer'
 import { gapsIn } from './gaps'
 import type { DesignerKind, DesignStorage } from './kind'
-import { demandsIn, lostDemands, type Demands } from './lost-demands'
+import { computedIn, demandsIn, lostDemands, type Demands } from './lost-demands'
 import { lostSourcesText } from './lost-sources'
 import { readText } from './read-text'
 import { recordGaps } from './record-gaps'
@@ -60,6 +60,7 @@ export const designStore =
     let guarded: readonly string[] = []
     /** What people have to fill in, as it was stored. */
     let demands: Demands = new Map()
+    let computed: Demands = new Map()
     /** "保存" was pressed during a save, after more had been edited. */
     let isAskedAgain = false
     guardUnsaved(() => host.isUnsaved || host.isSaving)
@@ -111,6 +112,7 @@ export const designStore =
       takeStates()
       guarded = guardedIn(host).map(({ target }) => target)
       demands = demandsIn(design)
+      computed = computedIn(design)
       host.holder = holder
       host.isUnsaved = false
       host.loadState = stored ? 'ok' : 'new'
@@ -180,10 +182,17 @@ export const designStore =
       const { controls, datasource } = host
       if (!datasource) return
       const tables = datasource.flatMap(({ modeltype, list }) => (modeltype === 'datamodel' ? list : []))
-      const lost = tables.length ? lostDemands(demands, controls, tables) : []
+      const lostOf = (before: Demands) => (tables.length ? lostDemands(before, controls, tables) : [])
+      const told = [
+        textAbout('{0} 原为必填，现已删除或隐藏，新单据会缺少这些内容', lostOf(demands)),
+        textAbout(
+          '{0} 的公式已随列删除，新单据不再计算，合计也会缺少它：请恢复该列（Ctrl+Z），取消勾选“显示”即可隐藏',
+          lostOf(computed),
+        ),
+      ]
       demands = demandsIn(controls)
-      const told = textAbout('{0} 原为必填，现已删除或隐藏，新单据会缺少这些内容', lost)
-      if (told) toast.warning(asMarkup(told), 6000)
+      computed = computedIn(controls)
+      for (const text of told) if (text) toast.warning(asMarkup(text), 6000)
     }
 
     return {
