@@ -151,6 +151,11 @@ it.each<[sql: string, meant?: string]>([
     'select d, count(*) from (select booked d from receipts union all select day from entries) group by d order by d',
   ],
   ["select strftime('%Y-%m', paid), sum(amount) from receipts where paid > '2026-01-31' group by 1"],
+  ['select acc, total(dr) from entries group by acc union all select no, pieces from bills order by 2, 1'],
+  [
+    "select * from (select client, max(due) d from bills group by client) where d > '2026/3/10'",
+    "select client, due from bills where due > '2026-03-10'",
+  ],
   ['select paid from receipts union all select day from entries'],
   [
     "select date('1899-12-30', '+' || paid || ' days'), date((paid - 25569) * 86400, 'unixepoch') from receipts",

@@ -99,13 +99,14 @@ export function readStatement({ text, values }: Sql, inputs: readonly Named[]) {
     return known.get(name) ?? []
   }
 
-  /** The columns that expressions give as they are, or for a missing one. */
+  /** The columns that expressions give as they are, the greatest of them, or for a missing one. */
   function given(expressions: readonly Span[]): ColumnOf[] {
     const columns = new Map<Column, ColumnOf>()
     for (const [start, end] of expressions)
       for (let place = start; place < end; place++) {
         const found = columnsAt(place)
-        if (found.length && !useOf(place, true) && !conditionOf(place) && !isCase(tokens, place))
+        const isGiven = /^((max|min)\(\))?$/.test(useOf(place, true))
+        if (found.length && isGiven && !conditionOf(place) && !isCase(tokens, place))
           for (const each of found) columns.set(each[1], each)
       }
     return [...columns.values()]
@@ -157,6 +158,13 @@ export function readStatement({ text, values }: Sql, inputs: readonly Named[]) {
     }
   }
 
+  /** Whether an expression is a number, or computes with columns. */
+  const isComputed = ([start, end]: Span) =>
+    (end === start + 1 && typeof constants[start] === 'number') ||
+    [...tokens.keys()]
+      .slice(start, end)
+      .some((place) => columnsAt(place).length > 0 && !conditionOf(place) && useAt(place).isCounted)
+
   const expressionsAt = (place: number) => spans.get(nameAt(place)) ?? []
   return {
     text,
@@ -167,6 +175,8 @@ export function readStatement({ text, values }: Sql, inputs: readonly Named[]) {
     useAt,
     expressionsAt,
     /** Columns that "except", "intersect" or "union" bring together. */
-    united: queries.flatMap(({ columns }) => columns.filter((parts) => parts.length > 1).map(given)),
+    united: queries
+      .flatMap(({ columns }) => columns.filter((parts) => parts.length > 1))
+      .map((parts) => ({ columns: given(parts), isComputed: parts.some(isComputed) })),
   }
 }

@@ -67,12 +67,13 @@ export function readSheets(statement: Statement, columns: ReadonlyMap<Column, st
   }
   for (const column of columns.keys()) read(column, uses.get(column))
   // They make one column: a union has texts behind all numbers, and "except" finds none among them.
-  for (const group of statement.united) {
+  for (const { columns: group, isComputed } of statement.united) {
     const types = group.map(([, column]) => kindOf({ ...column, ...readings.get(column) }))
     const texts = group.flatMap(([, column]) => columns.get(column) ?? [])
     for (const [, column] of group.filter(([, column]) => columns.has(column)))
       if (types.includes('date')) read(column, { ...uses.get(column), isDay: true })
-      else if (types.includes('number')) read(column, { ...uses.get(column), isCompared: true }, texts)
+      else if (isComputed || types.includes('number'))
+        read(column, { ...uses.get(column), isCompared: true }, texts)
   }
   return readings
 }
