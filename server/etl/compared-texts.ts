@@ -1,4 +1,3 @@
-import { isDash, isEmptyText } from '../../common/blank'
 import { halfWidth } from '../../common/half-width'
 import { isTimeAlone, namesTime, readDate } from '../../common/read-date'
 import { readNumber } from '../../common/read-number'
@@ -6,6 +5,7 @@ import { say, typed, type Words } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import { kindOf, type Column } from './columns'
 import type { DataSet } from './data-set'
+import { isAccount, isWritten, meaningOf } from './meaning'
 
 /** The rows that a trial shows are enough to tell what a column holds. */
 export type ColumnOf = readonly [input: Pick<DataSet, 'rows'> & { keepsWritten?: boolean }, column: Column]
@@ -21,14 +21,10 @@ interface Met {
 }
 
 const textsOf = ([{ rows = [] }, { name }]: ColumnOf) => rows.map((row) => String(row[name] ?? ''))
-export const isWritten = (text: string) => !isEmptyText(text) && !isDash(text)
 const quoted = (text: string) => typed(shortened(text))
 
 /** A code without what differs as people type it: "B02 ", "b02", "B 02" and "Ｂ02". */
 const codeIn = (text: string) => halfWidth(text).replace(/\s/g, '').toLowerCase()
-
-/** Accounts have dots as days may have, and would be in years that nobody counts: "2221.01.05". */
-export const isAccount = (text: string) => /^(?!19|20)\d{4}(\.\d|$)/.test(text)
 
 /**
  * What the designer reads of numbers and dates that are called texts, and so are compared letter by letter, of codes that
@@ -92,16 +88,6 @@ export function writtenOtherwise(
   })
 }
 
-/** Codes are texts: "007" is no number, and 100201 belongs to 1002. Amounts come in all lengths. */
-function areCodes(texts: readonly string[]): boolean {
-  const lengths = new Set(texts.map((text) => text.length))
-  const shortest = Math.min(...lengths)
-  return (
-    texts.every((text) => /^\d+$/.test(text)) &&
-    (texts.some((text) => /^0\d/.test(text)) || (shortest > 3 && !lengths.has(shortest + 1)))
-  )
-}
-
 /** Ledgers write a month as "202611", too. */
 const timeIn = (text: string) =>
   isTimeAlone(text) || isAccount(text)
@@ -110,11 +96,9 @@ const timeIn = (text: string) =>
 
 /** How most of some texts are read, as numbers or dates. Sheets have words among them. */
 function readingOf(texts: readonly string[], isAsked = false) {
-  const numbers = texts.filter((text) => readNumber(text) !== undefined)
   const days = texts.filter((text) => timeIn(text) !== undefined)
   // "202611" is a number, until it meets "2026-11".
-  if (days.length > texts.length / 2 && days.some((text) => !numbers.includes(text))) return timeIn
-  const hasLevels = texts.some((text) => /^\d+(\.\d+){2}/.test(text))
-  if (hasLevels || (numbers.length && areCodes(numbers))) return undefined
-  return isAsked || numbers.length > texts.length / 2 ? readNumber : undefined
+  if (days.length > texts.length / 2 && days.some((text) => readNumber(text) === undefined)) return timeIn
+  const use = { isCompared: true, isRanged: true, isSummed: isAsked }
+  return meaningOf(texts, use) === 'number' ? readNumber : undefined
 }

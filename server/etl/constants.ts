@@ -7,8 +7,9 @@ import type { Sql, SqlValue } from '../core/database'
 import { identifier, kindOf, nameIn, writtenName, type Column } from './columns'
 import { textFaults, type ColumnOf } from './compared-texts'
 import { literal } from './data-set'
-import type { Statement, Use } from './names'
-import { isWord, isWrittenDay, takesDays } from './sheets'
+import { isWrittenDay } from './meaning'
+import type { Place, Statement } from './names'
+import { takesDays } from './sheets'
 import { isGiven, isMissing } from './values'
 
 /** A comparison with "{1}" for its constants, of which there may be several in the list of an "in". */
@@ -101,15 +102,19 @@ export function readConstants(
       .find((column) => column && kindOf(column[1]) === 'date')
 
   /** Whether a column is compared with one of days by "=", and with nothing else. */
-  function meetsDays(place: number, { start, end }: Use): boolean {
-    const condition = tokens.slice(start, end)
-    const sign = start + condition.findIndex((token) => /^==?$/.test(token))
-    if (sign <= start || condition.filter((token) => token !== '.').length > 5) return false
+  function meetsDays(place: number, { start, end }: Place): boolean {
+    const sign = start + tokens.slice(start, end).findIndex((token) => /^==?$/.test(token))
     return columnAt(place < sign ? end - 1 : sign - 1)?.[1].type === 'date'
   }
 
   /** What a column is read as where it isn't taken as it stands: blanks are missing, and moments on their days. */
-  function expressionOf(at: number, own: string, first: number, [input, column]: ColumnOf, use: Use): string {
+  function expressionOf(
+    at: number,
+    own: string,
+    first: number,
+    [input, column]: ColumnOf,
+    use: Place,
+  ): string {
     const isAsked = /\b(count|coalesce|ifnull) \(( distinct)?$/i.test(spaced(first - 3, first))
     if (column.type === 'text' && isAsked) return `iif(${own} ${isGiven}, ${own}, null)`
     if (column.type === 'datetime' && meetsDays(at, use)) return `date(${own})`
@@ -127,7 +132,7 @@ export function readConstants(
   }
 
   /** Has a constant as the values of a column are. */
-  function readBeside(column: Column, place: number, { made }: Use, isBeginning: boolean): void {
+  function readBeside(column: Column, place: number, { made }: Place, isBeginning: boolean): void {
     const constant = constants[place] ?? ''
     const text = String(constant)
     const isPart = [place - 1, place + 1].some((each) => /^(like|glob|\|\|)$/i.test(tokens[each] ?? ''))
@@ -171,7 +176,7 @@ export function readConstants(
     })
     const equal = equality.exec(words.slice(use.start, use.end).join(' ').replace(reversed, '$1$4 $3 $2'))
     if (equal && call === undefined) testEach(column, use.start, use.end, equal)
-    return !equal && use.constants.some(isWord) ? faults : [...faults, ...textFaults(found, use)]
+    return [...faults, ...textFaults(found, use)]
   })
   // Sums and counts are numbers, whatever they are called.
   for (const place of others) {

@@ -1331,6 +1331,15 @@ it.each<[title: string, nodes: Record<string, Node>, right: Row[]]>([
     ],
   ],
   [
+    'a join in the designer’s own words divides as on paper what a query gives as whole numbers',
+    {
+      a: values("cast('1200.00' as numeric) as n"),
+      b: values('7 as m'),
+      j: ['link', 'a b', { linktype: 'userdef', deflink: 'select round(n / m, 2) as n from a, b' }],
+    },
+    [{ n: 171.43 }],
+  ],
+  [
     'days below moments are found by their day',
     {
       a: values("'2026-03-04 09:30:00' as d"),

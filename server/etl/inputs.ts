@@ -5,11 +5,12 @@ import { say, type Words } from '../../common/sentence'
 import { comparisonsIn } from '../company/comparisons'
 import { ownConnection } from '../company/connections'
 import { tokensOf } from '../company/parameters'
-import type { Sql } from '../core/database'
+import type { Row, Sql } from '../core/database'
 import { refuse, Refused } from '../core/refusal'
 import { findColumn, identifier, nameIn, writtenName, type Column, type Columns } from './columns'
 import type { DataSet } from './data-set'
 import { makeRows } from './made-rows'
+import { meaningOf } from './meaning'
 import type { ParameterValues } from './parameters'
 import type { Reader } from './reader'
 import { plain, selectFields, type NodeQuery } from './select'
@@ -45,7 +46,9 @@ async function offerOf({ name, conncode, tablename, sql = '' }: EtlMeta, { reade
   if (name !== 'sqlin') {
     const table = await reader.tableNamed(connection, tablename)
     const from = fromTable(table)
-    return { ...(await lookAt(from)), table, connection, from, warnings, owner: say`表[${table}]` }
+    const { columns, rows } = await lookAt(from)
+    const read = columns.map((column) => ({ ...column, type: typeIn(column, rows) }))
+    return { columns: read, rows, table, connection, from, warnings, owner: say`表[${table}]` }
   }
   if (!sql.trim()) refuse('SQL语句未填写')
   const own = bind(sql)
@@ -57,9 +60,22 @@ async function offerOf({ name, conncode, tablename, sql = '' }: EtlMeta, { reade
   const { givesNumber } = comparisonsIn(tokensOf(made.text))
   // A query for differences has no rows as long as all is well.
   const isNumber = ({ name }: Column) => !rows.length && givesNumber(name.toLowerCase())
-  const typed = columns.map((column) => (isNumber(column) ? { ...column, type: 'number' as const } : column))
+  const typed = columns.map((column) => ({
+    ...column,
+    ...(isNumber(column) && { type: 'number' as const }),
+    ...findColumn({ columns: made.passing }, column.name),
+  }))
   return { columns: typed, rows, table: '', connection, from, warnings, owner: 'SQL语句的结果' }
 }
+
+/** Sheets have amounts and days as texts. */
+const typeIn = ({ name, type }: Column, rows: Row[]) =>
+  type === 'text'
+    ? meaningOf(
+        rows.map((row) => String(row[name] ?? '')),
+        {},
+      )
+    : type
 
 /** A node may be called like the table. */
 const fromTable = (table: string): Sql => ({ text: `main.${identifier(table)}`, values: [] })
@@ -107,6 +123,7 @@ export async function inputQuery(
   const fields = selectFields(meta.fields, offer, owner).map((field, at) => ({
     ...field,
     type: types[at] ?? field.type,
+    words: types[at] ? undefined : ('left out' as const),
   }))
   const where = meta.where?.trim() ?? ''
   const rows = table && where ? await filteredRows() : from

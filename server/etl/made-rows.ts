@@ -93,7 +93,7 @@ select value ->> 0 as ${written}, value ->> 1 as ${meant} from json_each(?) limi
       change: {
         ...washing({ columns, rules, names: [] }),
         tells: true,
-        columns: ['written', 'value', 'times'],
+        columns: ['written', 'value numeric', 'times'],
       },
     }
     const text = 'select json_group_array(json_array(written, value)) as pairs from made'

@@ -19,6 +19,7 @@ interface Query {
   /** The column that is being read, if it is. */
   start?: number | undefined
   column: number
+  isOrdered?: boolean
 }
 
 const counting = /^([-+*/%]|(abs|avg|round|sum|total)\(\))$/
@@ -39,10 +40,12 @@ function namesBefore(tokens: readonly string[], place: number): string[] {
   return tokens.slice(start + 1, end).flatMap((token) => (token === ',' ? [] : foldCase(nameIn(token))))
 }
 
-function queriesIn(tokens: readonly string[]): Query[] {
+/** All queries, and the numbers that stand for their columns, as in "order by 2". */
+function queriesIn(tokens: readonly string[]) {
   const queryAt = (place: number): Query => ({ names: namesBefore(tokens, place), columns: [], column: 0 })
   const all = [queryAt(0)]
   const open = [...all]
+  const ordering = new Set<number>()
   for (const [at, token] of [...tokens, ';'].entries()) {
     const query = open.at(-1)
     if (!query) break
@@ -55,12 +58,14 @@ function queriesIn(tokens: readonly string[]): Query[] {
       query.start = token === ',' ? at + 1 : undefined
     }
     if (/^select$/i.test(token)) Object.assign(query, { start: at + 1, column: 0 })
+    if (endOfColumns.test(token)) query.isOrdered = /^order$/i.test(token)
+    if (query.isOrdered && /^(by|,)$/i.test(tokens[at - 1] ?? '') && /^\d+$/.test(token)) ordering.add(at)
     if (token === ')') open.pop()
     if (token !== '(') continue
     open.push(queryAt(at))
     all.push(...open.slice(-1))
   }
-  return all
+  return { all, ordering }
 }
 
 /** What the tokens of a statement stand for by themselves. */
@@ -74,7 +79,7 @@ function constantsIn(tokens: readonly string[], values: readonly SqlValue[]) {
 }
 
 export type Statement = ReturnType<typeof readStatement>
-export type Use = ReturnType<Statement['useAt']>
+export type Place = ReturnType<Statement['useAt']>
 
 /**
  * What the places of a statement mean. Its names stand for columns, also those that it has given itself: "amount" may be the
@@ -85,7 +90,7 @@ export function readStatement({ text, values }: Sql, inputs: readonly Named[]) {
   const constants = constantsIn(tokens, values)
   const comparisons = comparisonsIn(tokens)
   const { conditionOf, startAround, useOf } = comparisons
-  const queries = queriesIn(tokens)
+  const { all: queries, ordering } = queriesIn(tokens)
   const spans = new Map<string, Span[]>()
   for (const { names, columns } of queries)
     for (const [at, name] of names.entries())
@@ -114,11 +119,7 @@ export function readStatement({ text, values }: Sql, inputs: readonly Named[]) {
 
   function columnsAt(place: number): ColumnOf[] {
     const name = nameAt(place)
-    // As in "order by 2".
-    if (/^\d+$/.test(name))
-      return /^(by|,)$/i.test(tokens[place - 1] ?? '') && useOf(place) === 'order'
-        ? queries.flatMap(({ columns }) => given(columns[Number(name) - 1] ?? []))
-        : []
+    if (ordering.has(place)) return queries.flatMap(({ columns }) => given(columns[Number(name) - 1] ?? []))
     const owner = tokens[place - 1] === '.' && nameAt(place - 2)
     const owners = inputs.filter(({ alias }) => alias !== undefined && foldCase(alias) === owner)
     const own = (owners.length ? owners : inputs).flatMap((input): ColumnOf[] => {

@@ -90,7 +90,7 @@ export function createReader({ db, user }: { db: Db; user: User }, mostTime = 20
     const columns = found.map(({ name, type }) => ({
       name,
       type: typeOfValues(rows, name) ?? typeNamed(type) ?? 'text',
-      hasAmounts: takesDecimals(type ?? '') || rows.some((row) => Number(row[name]) % 1),
+      hasAmounts: !type || takesDecimals(type) || rows.some((row) => Number(row[name]) % 1),
     }))
     return { columns, rows }
   }

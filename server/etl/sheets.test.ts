@@ -39,6 +39,12 @@ create table late as with recursive n (i) as (select 1 union all select i + 1 fr
   select iif(i > 1100, '1,000.50', '') as amount, iif(i > 1100, '2026/3/4', '') as paid from n;
 create table untyped (code, amount);
 insert into untyped values (1002, 5), ('1002.01', '1,000'), (1122, '');
+create table counts (amount text);
+insert into counts values ('1,200.00'), ('05'), ('(3)');
+create table guesses as
+  select id, iif(rowid = 1100, '待定', '1,000.00') as amount from payments where rowid < 1200;
+create table codes (code text);
+insert into codes values ('1002'), ('1122');
 create table rooms (room text);
 insert into rooms values ('1车间'), ('2车间');
 create table accounts (code text, dr text, cr text, rate text);
@@ -154,6 +160,25 @@ it.each<[sql: string, ...right: string[]]>([
   ['select room from rooms order by room', '1车间', '2车间'],
   ["select sum(amount) from late where paid >= '2026-03-01' and paid < '2026-04-01'", '5002.5'],
   ['select sum(dr * coalesce(cr, 2)) from accounts', '40'],
+  ['select sum(amount) from counts', '1202'],
+  ['select sum(amount) from main.counts', '1202'],
+  [
+    "select * from journal where day > '' order by amount desc limit 2",
+    '100201 | 1234.5 | 2026-03-31',
+    '6601 | 7 | 2026-04-02',
+  ],
+  [
+    'select * from ledger order by debit desc limit 2',
+    '1 | 2026-03-01 | 1002.01 | 1234.5 |  | x',
+    '4 | 2026-04-01 | 1002.01 | 20 |  | ',
+  ],
+  ["with a (paid) as (select day from journal) select count(*) from a where paid >= '2026/4/1'", '2'],
+  [
+    'select j.account from journal j join codes c on c.code = substr(j.account, 1, 4) and c.code > 1100',
+    '1122',
+  ],
+  ["select amount || '元' from counts where amount < 0", '-3元'],
+  [`select count(*) from ledger where id in (${Array.from({ length: 900 }, (_, id) => id).join()})`, '5'],
   [
     "select dr * case rate when '13%' then 0.5 when '6%' then 0.2 else 0 end from accounts order by 1",
     '',
@@ -162,6 +187,12 @@ it.each<[sql: string, ...right: string[]]>([
   ],
 ])('SQL over a sheet answers as on paper: %s', async (sql, ...right) => {
   expect(await answer(sql)).toEqual({ rows: right, fault: '' })
+})
+
+it('leaves out words among amounts, also behind those that tell what a column holds', async () => {
+  const { rows, fault } = await answer('select * from guesses')
+  expect(rows?.[0]).toBe('F1 | 1000')
+  expect(fault).toBe('字段[amount]中有 1 个值不是数字，如“待定”，已留空')
 })
 
 // Without an index the database would take minutes, and be stopped.

@@ -62,6 +62,15 @@ export async function overTables(given: Sql, tables: readonly Table[], reader: R
       .map((column) => [column, table.rows.map((row) => String(row[column.name] ?? ''))] as const),
   )
   const readings = readSheets(statement, new Map(sheets))
+  // Of a single table the values that only pass through are made of the rows alone that the statement finds. Making them may
+  // change the order of these.
+  const [, list = ''] =
+    /^select (?!distinct\b)([^()]+) from\b(?!.* (select|order)\b)/is.exec(tokens.join(' ')) ?? []
+  const listed = new Set(named.length === 2 ? list.split(' , ').map((item) => foldCase(nameIn(item))) : [])
+  function passes({ name }: Column): boolean {
+    const places = tokens.filter((token) => foldCase(nameIn(token)) === foldCase(name))
+    return places.length ? places.length === 1 && listed.has(foldCase(name)) : listed.has('*')
+  }
   // What a subquery reads for each row again is made once, and gets an index then.
   const isRepeated = /(?<!\b(from|join|as|in|materialized) )\( select\b/i.test(tokens.join(' '))
   const warnings: Words[] = []
@@ -77,7 +86,7 @@ export async function overTables(given: Sql, tables: readonly Table[], reader: R
       return {
         ...field,
         expression: reading?.countsDays ? countedDay(field.expression) : field.expression,
-        isRaw: !isRead,
+        isRaw: !isRead || passes(column),
         isMixed: !isRead && !table.madeName && table.rows.some((row) => typeof row[column.name] === 'number'),
         meetsTexts: reading && type === 'number',
         words: keepsWords ? 'kept' : 'left out',
@@ -96,7 +105,7 @@ export async function overTables(given: Sql, tables: readonly Table[], reader: R
     const rows = await makeRows(reader, [...fields, ...raw], { ...table.from, file })
     columns.set(table.name, rows.columns)
     for (const [at, column] of table.columns.entries()) made.set(column, rows.columns[at] ?? column)
-    warnings.push(...(rows.warnings ?? []))
+    warnings.push(...(rows.warnings ?? []), ...(rows.note ? [rows.note] : []))
     const name = identifier(table.name)
     // With a limit the database computes each value once, and otherwise whenever it is named. It reads the rows alone that it needs.
     const text = rows.sql.text.replace(/(\nlimit -1)?$/, '\nlimit -1')
@@ -113,6 +122,8 @@ export async function overTables(given: Sql, tables: readonly Table[], reader: R
   return {
     text,
     columns,
+    /** Columns of these types whose values are still as they are written. */
+    passing: [...columns.values()].flat().filter(passes),
     warnings: [...warnings, ...told],
     /** Rows over these tables, as they stand behind "from". */
     over: (statement: string): Sql => ({
