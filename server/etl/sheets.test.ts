@@ -43,6 +43,8 @@ create table counts (amount text);
 insert into counts values ('1,200.00'), ('05'), ('(3)');
 create table guesses as
   select id, iif(rowid = 1100, '待定', '1,000.00') as amount from payments where rowid < 1200;
+create table discounts (amount text);
+insert into discounts values ('1,200.00'), ('5%'), ('-'), ('0');
 create table codes (code text);
 insert into codes values ('1002'), ('1122');
 create table rooms (room text);
@@ -54,9 +56,9 @@ insert into offers values ('USD 1,000.00', '3/1/2026'), ('USD 20.00', '4/1/2026'
 `)
 trade.close()
 
-async function answer(sql: string) {
+async function answer(sql: string, nodes = {}, ...links: string[]) {
   const flow = {
-    graph: JSON.stringify(graphWith({ q: { name: 'sqlin', conncode: 'trade', sql } })),
+    graph: JSON.stringify(graphWith({ q: { name: 'sqlin', conncode: 'trade', sql }, ...nodes }, ...links)),
     parameters: JSON.stringify(
       Object.entries({ until: '2026/3/2', share: '13%', hundredths: '13' }).map(([paracode, defvalue]) => ({
         paracode,
@@ -66,7 +68,7 @@ async function answer(sql: string) {
     ),
   } as Parameters<typeof runTrial>[0]
   const user = { code: 'sheji', name: '', company: '', rights: [] }
-  const [found] = await runTrial(flow, { db: server.db, user, now: new Date() })
+  const found = (await runTrial(flow, { db: server.db, user, now: new Date() })).at(-1)
   return { rows: found?.rows.map((row) => Object.values(row).join(' | ')), fault: String(found?.fault) }
 }
 
@@ -161,6 +163,7 @@ it.each<[sql: string, ...right: string[]]>([
   ["select sum(amount) from late where paid >= '2026-03-01' and paid < '2026-04-01'", '5002.5'],
   ['select sum(dr * coalesce(cr, 2)) from accounts', '40'],
   ['select sum(amount) from counts', '1202'],
+  ['select sum(cast(amount as real)) from discounts', '1200.05'],
   ['select sum(amount) from main.counts', '1202'],
   [
     "select * from journal where day > '' order by amount desc limit 2",
@@ -193,6 +196,16 @@ it('leaves out words among amounts, also behind those that tell what a column ho
   const { rows, fault } = await answer('select * from guesses')
   expect(rows?.[0]).toBe('F1 | 1000')
   expect(fault).toBe('字段[amount]中有 1 个值不是数字，如“待定”，已留空')
+})
+
+it('has equal rows of a table and of a query', async () => {
+  const nodes = {
+    t: { name: 'tablein', conncode: 'trade', tablename: 'journal' },
+    u: { name: 'union1', uniontype: 'union' },
+  }
+  const { rows, fault } = await answer('select * from journal', nodes, 'q>u', 't>u')
+  expect(rows).toHaveLength(5)
+  expect(fault).toBe('去重去掉了 5 行相同的数据。要全部保留，请选择“不去重”')
 })
 
 // Without an index the database would take minutes, and be stopped.

@@ -1,7 +1,7 @@
 import { readNumber } from '../../common/read-number'
 import { kindOf, type Column } from './columns'
 import { writtenOtherwise, type ColumnOf } from './compared-texts'
-import { isCountedDay, isWord, isWrittenDay, meaningOf, type Use } from './meaning'
+import { isCountedDay, isWord, isWritten, isWrittenDay, meaningOf, type Use } from './meaning'
 import type { Statement } from './names'
 
 /** What a column of texts is read as. */
@@ -82,11 +82,12 @@ function usesIn(statement: Statement, columns: ReadonlyMap<Column, string[]>): M
       /** "3.00" beside "3". */
       const isOtherwise = ([, other]: ColumnOf) =>
         writtenOtherwise(texts, columns.get(other) ?? [], (text) => readNumber(text) ?? text).length > 0
-      const isTakenApart = texts.some((text) => percent.test(text))
-        ? /^(cast|replace|r?trim|substr)\(\)$/.test(made) || /^(\+0(?!\.)|when')/i.test(after)
-        : dated.has(column)
-          ? signsOfDay.test(after) || otherParts.test(made + after)
-          : /^(not)?like'.*[(,¥￥]/i.test(after)
+      const isTakenApart =
+        texts.filter((text) => percent.test(text)).length * 2 > texts.filter(isWritten).length
+          ? /^(cast|replace|r?trim|substr)\(\)$/.test(made) || /^(\+0(?!\.)|when')/i.test(after)
+          : dated.has(column)
+            ? signsOfDay.test(after) || otherParts.test(made + after)
+            : /^(not)?like'.*[(,¥￥]/i.test(after)
       add(column, {
         isCounted,
         isSummed: isCounted && !/^(replace|[lr]?trim)\(\)$/.test(made),
