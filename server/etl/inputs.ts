@@ -47,7 +47,9 @@ async function offerOf({ name, conncode, tablename, sql = '' }: EtlMeta, { reade
     const table = await reader.tableNamed(connection, tablename)
     const from = fromTable(table)
     const { columns, rows } = await lookAt(from)
-    const read = columns.map((column) => ({ ...column, type: typeIn(column, rows) }))
+    // Of the company's own records the models say what is a text.
+    const isSheet = connection !== ownConnection.code
+    const read = columns.map((column) => (isSheet ? { ...column, type: typeIn(column, rows) } : column))
     return { columns: read, rows, table, connection, from, warnings, owner: say`表[${table}]` }
   }
   if (!sql.trim()) refuse('SQL语句未填写')

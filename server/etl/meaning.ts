@@ -70,11 +70,15 @@ export function meaningOf(all: readonly string[], use: Use): 'number' | 'date' |
 const areInOrder = (texts: string[]) =>
   texts.sort().every((text, at) => Number(texts[at - 1] ?? text) <= Number(text))
 
-/** Accounts have others below them, as 1002 has 100201 and 1002.10. The item 1.10 is another one than 1.1. */
+/**
+ * Accounts have others below them, as 1002 has 100201 and 1002.10. The item 1.10 is another one than 1.1. Phones and cards have
+ * more digits than whole amounts.
+ */
 function areCodes(texts: readonly string[], isRanged = false): boolean {
   const known = new Set(texts)
   const numbers = new Set(texts.map(Number))
   const parents = new Set(texts.map((text) => text.slice(0, 4)))
   const areAccounts = texts.every((text) => /^[1-9]\d{3}(\.\d+|((?!00)\d\d)*)$/.test(text))
-  return (numbers.size < known.size && !isRanged) || (areAccounts && parents.size < known.size)
+  const areLong = texts.every((text) => /^\d{11,}$/.test(text))
+  return areLong || (numbers.size < known.size && !isRanged) || (areAccounts && parents.size < known.size)
 }

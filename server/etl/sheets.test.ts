@@ -45,6 +45,8 @@ create table guesses as
   select id, iif(rowid = 1100, '待定', '1,000.00') as amount from payments where rowid < 1200;
 create table discounts (amount text);
 insert into discounts values ('1,200.00'), ('5%'), ('-'), ('0');
+create table phones (phone text);
+insert into phones values ('13800138000'), ('-');
 create table codes (code text);
 insert into codes values ('1002'), ('1122');
 create table rooms (room text);
@@ -163,6 +165,7 @@ it.each<[sql: string, ...right: string[]]>([
   ["select sum(amount) from late where paid >= '2026-03-01' and paid < '2026-04-01'", '5002.5'],
   ['select sum(dr * coalesce(cr, 2)) from accounts', '40'],
   ['select sum(amount) from counts', '1202'],
+  ['select phone from phones', '13800138000', '-'],
   ['select sum(cast(amount as real)) from discounts', '1200.05'],
   ['select sum(amount) from main.counts', '1202'],
   [
