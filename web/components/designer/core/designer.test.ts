@@ -423,7 +423,12 @@ test('the designer reads that a deleted column takes along what it has reckoned'
     coltype: '',
     allownull: true,
   }))
-  const lines = (...cols: object[]) => ({ type: 'table', name: 'lines', datasource: 'lines', cols })
+  const lines = (...cols: ControlDescriptor[]) => ({
+    type: 'table',
+    name: 'lines',
+    datasource: 'lines',
+    cols,
+  })
   const reckoned = { ...sum, formula: '{price}*2' }
   serve(JSON.stringify(designOf(lines({ ...price }, reckoned))))
   const designer = await open()
