@@ -309,11 +309,13 @@ test('filters of a page that nobody can use, and a table of no columns', () => {
     filter('琴主', { field: 'who', options: readOnly }),
     filter('今天', { field: 'day', options: { ...readOnly, defaultValue: '@@curdate' } }),
     filter('城市', { field: 'city' }),
+    filter('客户', { field: 'city' }),
     table('空表', false, false),
     table('明细', false, true),
   ]
   expect([...gapsIn({ form: {}, list }, [lines], pageRenderers)]).toEqual([
     '查询条件 门店 没有“绑定字段名”，选择后不起作用',
+    '城市、客户 绑定同一字段，填写其中一个会覆盖其他',
     '查询条件 琴主 是只读的，不能填写',
     '表格 空表 没有勾选要显示的列',
   ])

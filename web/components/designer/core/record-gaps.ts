@@ -50,11 +50,9 @@ export function recordGaps({
     textAbout('{0} 必填，却不能填写，也没有默认值，单据无法保存', closedFields(controls, tables)),
     textAbout('{0} 与所绑定字段的类型不符，填写后单据可能无法保存', misplacedInputs(controls.list, tables)),
     textAbout('{0} 的最小值大于最大值，填写的数字都会变成同一个', crossedLimits(controls.list)),
-    ...[headInputs(controls.list), ...gridsIn(controls.list).map(({ cols = [] }) => cols)]
-      .flatMap(sharedFields)
-      .map((names) =>
-        getLang('{0} 绑定同一字段，填写其中一个会覆盖其他').replace('{0}', () => listed(names)),
-      ),
+    ...[headInputs(controls.list), ...gridsIn(controls.list).map(({ cols = [] }) => cols)].flatMap(
+      sharedFields,
+    ),
   ].filter(Boolean)
 }
 
@@ -144,10 +142,10 @@ const crossedLimits = (list: readonly ControlDescriptor[]) =>
   })
 
 /**
- * The titles of inputs of a record, or of a row, that write the same field, where these differ: a second place for one
- * entry has its title, too.
+ * Names the inputs of a record, a row or a search that write the same field, where their titles differ: a second place for
+ * one entry has its title, too.
  */
-function sharedFields(inputs: readonly ControlDescriptor[]): string[][] {
+export function sharedFields(inputs: readonly ControlDescriptor[]): string[] {
   const titles = new Map<string, Set<string>>()
   for (const input of inputs) {
     const { field = '', visible, visibleformula, mobilehidden } = input
@@ -155,7 +153,11 @@ function sharedFields(inputs: readonly ControlDescriptor[]): string[][] {
     if (!field || !isAlwaysThere || !fieldOf(input).isOpen) continue
     titles.set(field, (titles.get(field) ?? new Set()).add(titleOf(input)))
   }
-  return [...titles.values()].flatMap((names) => (names.size > 1 ? [[...names]] : []))
+  return [...titles.values()]
+    .filter((names) => names.size > 1)
+    .map((names) =>
+      getLang('{0} 绑定同一字段，填写其中一个会覆盖其他').replace('{0}', () => listed([...names])),
+    )
 }
 
 /** What people fill in of the record itself. */
