@@ -43,7 +43,7 @@ export async function makeRows(reader: Reader, fields: Made[], from: Rows): Prom
   const text = `select ${[...tests, 'count(*) as count'].join(', ')} from (select * from ${from.text} limit ${mostChecked})`
   const [found = {}] = tests.length ? await reader.read({ ...from, text }) : []
 
-  const rest = { text: `from ${from.text}`, values: [...from.values] }
+  const joined = { text: '', values: [...from.values] }
   const made: Selected[] = []
   for (const [at, field] of fields.entries()) {
     // All dates of a column have their time as soon as one of them has.
@@ -59,15 +59,16 @@ export async function makeRows(reader: Reader, fields: Made[], from: Rows): Prom
     made.push({ ...field, type, expression: meetsTexts ? `cast(${value} as numeric)` : value })
     if (!pairs) continue
     // With a limit the database makes these rows once, and an index for them.
-    rest.text += `\nleft join (
+    joined.text += `\nleft join (
 select value ->> 0 as ${written}, value ->> 1 as ${meant} from json_each(?) limit -1
 ) on ${written} = quote(${column})`
-    rest.values.push(pairs)
+    joined.values.push(pairs)
   }
-  // A condition of a later node would keep the database from making that index.
-  if (rest.values.length > from.values.length) rest.text += '\nlimit -1'
+  // Without a limit a condition of a later node would keep the database from making that index, and a query would lose its order.
+  const rows = joined.text && from.text.startsWith('(') ? `(select * from ${from.text} limit -1)` : from.text
+  const rest = `from ${rows}${joined.text && `${joined.text}\nlimit -1`}`
   return {
-    ...selectQuery(made, rest.text, rest.values),
+    ...selectQuery(made, rest, joined.values),
     isComputed: made.some(({ expression, digits }, at) => digits || expression !== fields[at]?.expression),
     warnings,
     note: found.count === mostChecked ? say`数据太多，只检查了前 ${mostChecked} 行中数字和日期的写法` : '',

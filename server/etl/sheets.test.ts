@@ -201,6 +201,13 @@ it('leaves out words among amounts, also behind those that tell what a column ho
   expect(fault).toBe('字段[amount]中有 1 个值不是数字，如“待定”，已留空')
 })
 
+it('keeps the order of a query whose days are read afterwards', async () => {
+  const fields = ['n', 'd'].map((fieldname) => ({ fieldname, dbtype: fieldname === 'd' ? 'date' : 'number' }))
+  const sql = "select id n, '2026年3月' || id || '日' d from statements order by amount desc"
+  const { rows } = await answer('', { q: { name: 'sqlin', conncode: 'trade', sql, fields } })
+  expect(rows).toEqual(['1 | 2026-03-01', '4 | 2026-03-04', '2 | 2026-03-02'])
+})
+
 it('has equal rows of a table and of a query', async () => {
   const nodes = {
     t: { name: 'tablein', conncode: 'trade', tablename: 'journal' },

@@ -94,7 +94,8 @@ function usesIn(statement: Statement, columns: ReadonlyMap<Column, string[]>): M
         isCompared:
           constants.some((each) => typeof each === 'number') ||
           others.some(isOtherwise) ||
-          /^(when\d|as(big)?(int|dec|num|real|float|double))/i.test(after),
+          /^when\d/i.test(after) ||
+          (/^(cast|integer)\(\)$/.test(made) && !/^as(text|(var)?char)/i.test(after)),
         isRanged: isOrder && made !== 'order',
         isSorted,
         isDay:

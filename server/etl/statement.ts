@@ -41,6 +41,21 @@ function withoutSchema({ text, values }: Sql, tables: readonly Table[]): Sql {
   return { text: mapTokens(text, (token, at) => (isSchema(at) || isSchema(at - 1) ? '' : token)), values }
 }
 
+/**
+ * Which columns a statement over a single table only passes on: their values are made of the rows alone that it finds. It may
+ * also name columns by their numbers, as in "order by 2".
+ */
+function passingIn(tokens: readonly string[], isSingle: boolean): (column: Column) => boolean {
+  const names = tokens.map((token) => foldCase(nameIn(token)))
+  const [, list] =
+    /^select (?!distinct\b)([^()]+) from\b(?!.* (select|by\b.* \d+)\b)/is.exec(names.join(' ')) ?? []
+  const listed = new Set(isSingle ? list?.split(' , ') : [])
+  return ({ name }) => {
+    const count = names.filter((each) => each === foldCase(name)).length
+    return count ? count === 1 && listed.has(foldCase(name)) : listed.has('*')
+  }
+}
+
 /** "select *" and "select o.*", and no "count(*)". */
 const readsAll = /(\b(select|distinct|all)|,|\.) \*/i
 
@@ -62,15 +77,7 @@ export async function overTables(given: Sql, tables: readonly Table[], reader: R
       .map((column) => [column, table.rows.map((row) => String(row[column.name] ?? ''))] as const),
   )
   const readings = readSheets(statement, new Map(sheets))
-  // Of a single table the values that only pass through are made of the rows alone that the statement finds. Making them may
-  // change the order of these.
-  const [, list = ''] =
-    /^select (?!distinct\b)([^()]+) from\b(?!.* (select|order)\b)/is.exec(tokens.join(' ')) ?? []
-  const listed = new Set(named.length === 2 ? list.split(' , ').map((item) => foldCase(nameIn(item))) : [])
-  function passes({ name }: Column): boolean {
-    const places = tokens.filter((token) => foldCase(nameIn(token)) === foldCase(name))
-    return places.length ? places.length === 1 && listed.has(foldCase(name)) : listed.has('*')
-  }
+  const passes = passingIn(tokens, named.length === 2)
   // What a subquery reads for each row again is made once, and gets an index then.
   const isRepeated = /(?<!\b(from|join|as|in|materialized) )\( select\b/i.test(tokens.join(' '))
   const warnings: Words[] = []
