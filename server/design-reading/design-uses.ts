@@ -76,8 +76,6 @@ export interface DesignInput {
   field: string
   /** Somebody has to fill it, which begins empty: in each record, or in those where a condition shows it. */
   demanded?: 'always' | 'sometimes' | undefined
-  /** New records begin with what the design says. */
-  hasDefault: boolean
   /** Users may write there. */
   isOpen: boolean
   /** Approvers may, where their step opens the field. */
@@ -289,14 +287,15 @@ function inputOf(
   const field = fieldOf(design)
   const { kind, pattern } = field.dateForm ?? {}
   const isShort = kind === 'month' || kind === 'year' || pattern === 'HH:mm'
-  const hasDefault = !isBlank(design.options?.defaultValue)
   return [
     {
       datasource,
       field: design.field,
       // Files don't come by imports.
-      demanded: field.isRequired && field.holds !== 'file' && !hasDefault ? shown : undefined,
-      hasDefault,
+      demanded:
+        field.isRequired && field.holds !== 'file' && isBlank(design.options?.defaultValue)
+          ? shown
+          : undefined,
       isOpen: field.isOpen,
       isOpenToApprovers: field.isOpenToApprovers,
       isReachable,

@@ -296,19 +296,6 @@ test('whoever saves a form reads which of its choices no record takes', async ()
   expect(reply.json<{ notice: string }>().notice).toBe('“加急”只能是 1 或 0，不能保存“加急”')
 })
 
-test.each([
-  [{}, '“付款方式”没有选项“月结 30 天”，新单据却仍以它开始，请设置“默认值”'],
-  [{ defaultValue: 'cash' }, ''],
-  [{ disabled: true }, ''],
-])('whoever saves a form without the choice that new records begin with: %j', async (more, expected) => {
-  const options = { options: [{ value: 'cash', label: '款到发货' }], ...more }
-  form('paid', options, { field: 'cpayment' })
-  const list = [{ type: 'select', field: 'cpayment', options }]
-  const sent = { formid: 'paid', formctl: JSON.stringify({ form: {}, list }), btnstatus: '[]' }
-  const reply = await server.ask('vue_savedesignmodel', sent, server.signIn('sheji'))
-  expect(reply.json<{ notice?: string }>().notice ?? '').toBe(expected)
-})
-
 test('an import takes several choices of a form, and nothing else beside them', async () => {
   form('choir', { ...written('合唱', '乐队'), multiple: 1 })
   const { result } = await checked(['乐队、合唱', '合唱、吉他'], 'choir')

@@ -6,7 +6,6 @@ import { companyOf } from '../company/company'
 import { sectionsOf, tableOf, type DataModel, type ModelField } from '../company/model'
 import type { Db } from '../core/database'
 import { quoteName } from '../core/quote-name'
-import type { DesignInput } from '../design-reading/design-uses'
 import { codesOf, type CodesOf } from '../form-words/codes'
 import { inputsOf } from '../form-words/field-inputs'
 import { storedValue } from '../records/values'
@@ -81,7 +80,7 @@ export function lostNames(db: Db, model: DataModel, before: Names, form: string)
       ...(count ? [say`${count}张单据的“${title}”仍是${former.map(([, old]) => old)}，列表中只显示值`] : []),
     ]
   })
-  return [...refusedChoices(db, model, form), ...lostBeginnings(db, model, form), ...changed]
+  return [...refusedChoices(db, model, form), ...changed]
 }
 
 const refusalOf = (field: ModelField, code: string) => faultIn(() => storedValue(field, code))
@@ -97,20 +96,6 @@ function refusedChoices(db: Db, model: DataModel, form: string): Words[] {
     ),
   )
   return [...new Map(faults.map((fault) => [String(fault), fault])).values()]
-}
-
-/** What new records go on beginning with by their model, though a form no longer offers it and has no default of its own. */
-function lostBeginnings(db: Db, model: DataModel, form: string): Sentence[] {
-  const [inputs, codes] = [inputsOf(db, model, form), codesOf(db, model)]
-  return model.fields.flatMap((field) => {
-    const value = String(field.value ?? '')
-    const lacks = ({ isOpen, hasDefault, isListed, choices = [] }: DesignInput) =>
-      isOpen && !hasDefault && isListed && choices.length > 0 && !choices.some(({ code }) => code === value)
-    const own = inputs.get(field.name)?.filter((input) => input.form.id === form) ?? []
-    if (!value || value.startsWith('@@') || !own.length || !own.every(lacks)) return []
-    const name = codes(field).named.find(({ code }) => code === value)?.name ?? typed(value)
-    return [say`“${field.title}”没有选项“${name}”，新单据却仍以它开始，请设置“默认值”`]
-  })
 }
 
 /** Records that hold one of the codes, alone or among others. */

@@ -59,6 +59,21 @@ test.each<[string, unknown, unknown, object?]>([
   expect(newHead(host).f).toEqual(expected)
 })
 
+test.each([
+  ['c', 'select', offered, ''],
+  ['a', 'select', offered, 'a'],
+  ['c', 'select', { ...offered, disabled: true }, 'c'],
+  ['c', 'select', { options: [] }, 'c'],
+])('a model that begins with %s begins so in a %s with %j as %j', (value, type, options, expected) => {
+  const host = fakeHost([], {
+    inputControls: [{ type, field: 'f', options }],
+    headitems: { f: { field: 'f', title: 'F', type: 'string', value } },
+    headattachment: {},
+    transLateValue: (value) => String(value),
+  })
+  expect(newHead(host).f).toBe(expected)
+})
+
 test('defaults that a late data set does not offer go when it comes, unless something else was entered', async () => {
   const names = ['known', 'unknown', 'touched']
   const inputControls = names.map((field) => ({

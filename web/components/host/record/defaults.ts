@@ -50,10 +50,19 @@ export function defaultOf(host: Host, control: ControlDescriptor): unknown {
   const { holds = 'nothing', limits } = fieldOf(control)
   const read = readers[holds]
   if (read) return read(value, control)
-  // Nobody would see a value that the control doesn't offer.
   const offered = offeredBy(host, control)
-  if (offered) return (holds === 'path' ? amongPaths : amongChoices)(value, offered, control)
+  if (offered) return among(offered, control, value)
   return limits ? (readValue(value, limits).value ?? undefined) : value
+}
+
+/** Nobody would see a value that the control doesn't offer. */
+const among = (offered: readonly unknown[], control: ControlDescriptor, value: unknown) =>
+  (fieldOf(control).holds === 'path' ? amongPaths : amongChoices)(value, offered, control)
+
+/** Whether people choose from what a control offers, and a value is nothing of it. */
+function isNotOffered(host: Host, control: ControlDescriptor, value: unknown): boolean {
+  const offered = offeredBy(host, control)
+  return !!offered?.length && fieldOf(control).isOpen && isBlank(among(offered, control, value))
 }
 
 type Read = (value: unknown, control: ControlDescriptor) => unknown
@@ -124,6 +133,9 @@ export function newHead(host: FormHost): Row {
     // A new group of boxes has an empty list as its default.
     if (!hasDefault(control) || isBlank(String(control.options?.defaultValue))) {
       if (isNumber && current === '') head[field] = undefined
+      // Another form of the same records may begin with it.
+      else if (!isBlank(current) && isNotOffered(host, control, String(current)))
+        head[field] = Array.isArray(current) ? [] : ''
       continue
     }
     const value = defaultOf(host, control)
