@@ -150,6 +150,17 @@ export function exactArithmetic({
     }
   }
 
+  /** Whether two sides name their tables, and have none in common. */
+  function areOfOthers(...sides: (readonly [start: number, end: number])[]): boolean {
+    const [one = [], other = []] = sides.map((side) =>
+      Array.from(
+        written(...side).matchAll(/([\p{L}\p{N}_]+["`\]]?)\s*\.\s*["`[\p{L}_]/gu),
+        ([, owner = '']) => owner.toLowerCase(),
+      ),
+    )
+    return one.length > 0 && other.length > 0 && !one.some((owner) => other.includes(owner))
+  }
+
   /** Has blanks count as 0 beside an operator, and texts of figures as numbers. */
   function fillSides(sign: string, at: number, sheets: Sheets): void {
     const isSum = sum.test(sign)
@@ -166,6 +177,8 @@ export function exactArithmetic({
     const numbers = sides.filter((side) => sheets.isNumber(...side))
     const blanks = sides.filter((side) => sheets.mayBeBlank(...side))
     const isUnequal = /^(<>|!=)$/.test(sign)
+    // An invoice without payments is not paid in part, and a customer without a limit is not beyond it.
+    if (!isSum && !isUnequal && areOfOthers(...sides)) return
     const areFilled = isUnequal ? blanks.length : numbers.length === 2 && (isSum || blanks.length)
     if (areFilled) for (const side of numbers) fill(...side)
     else if (isSum) for (const side of blanks) fill(...side)

@@ -121,6 +121,9 @@ it.each<[sql: string, meant?: string]>([
   [
     'select b.no from bills b left join receipts r on r.bill = b.no group by b.no having sum(r.amount) is null',
   ],
+  [
+    "select b.no, case when r.paid < b.amount then '部分' when r.paid is null then '未付' else '清' end from bills b left join (select bill, sum(amount) paid from receipts group by bill) r on r.bill = b.no",
+  ],
   ['select r.id from receipts r join bills b on b.no = r.bill and b.amount = r.amount'],
   ['select r.id from receipts r join bills b on b.no = r.bill where r.day > b.due'],
   ['select no, julianday(due) - julianday(day) from receipts r join bills b on b.no = r.bill'],
