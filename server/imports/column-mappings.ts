@@ -37,7 +37,13 @@ export function saveMappings(
       const field = fields.get(meant)
       if (!title || !field) continue
       const column = { person: user.code, model: model.code, class: importClass, title }
-      storeRow(db, 'import_columns', column, { field })
+      // The form itself says so. In others, this title may be another field's.
+      if (title === meant)
+        db.run(
+          'delete from import_columns where person = ? and model = ? and class = ? and title = ?',
+          ...Object.values(column),
+        )
+      else storeRow(db, 'import_columns', column, { field })
     }
     // Whoever misses one of the oldest points at its field again.
     db.run(

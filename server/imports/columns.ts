@@ -4,7 +4,7 @@ import { meantBy } from '../../common/titles'
 import { columnTypeOf, isNumber } from '../company/model'
 import { choicesOf } from '../company/value-words'
 import { linkField, type ImportField } from './fields'
-import type { ImportWords } from './words'
+import type { ImportWords, TitlesOf } from './words'
 
 export interface Column {
   field: string
@@ -21,17 +21,20 @@ export const isMeant = ({ field }: Pick<Column, 'field'>): boolean => !field.sta
 /** What the file itself calls a column, wherever that was pointed. */
 export const headingOf = ({ title }: Column): string => title.split('>')[0] ?? ''
 
-const isImportField = (field: ImportField | typeof linkField): field is ImportField => field !== linkField
+type Meant = ImportField | typeof linkField
+
+const isImportField = (field: Meant): field is ImportField => field !== linkField
 
 /**
  * What each column of a file stands for: the field that its user once said, unless another column has its title, else the
- * one with its title. Columns that mean nothing to the model keep a place of their own, and users can point them at a field.
+ * one with its title. Columns that mean nothing to the model, or may mean either of two fields, keep a place of their own,
+ * and users can point them at a field.
  */
 export function columnsOf(
   fields: readonly ImportField[],
   titles: readonly string[],
   mappings: ReadonlyMap<string, string>,
-  { titlesOf }: Pick<ImportWords, 'titlesOf'>,
+  { titlesOf, writers }: Pick<ImportWords, 'titlesOf' | 'writers'>,
 ): Column[] {
   const pointed = new Map<number, ImportField>()
   for (const [place, title] of titles.entries()) {
@@ -41,20 +44,56 @@ export function columnsOf(
     if (own.includes(title) || !titles.some((other) => own.includes(other))) pointed.set(place, field)
   }
   const taken = new Set(pointed.values())
-  const found = meantBy(
-    titles.map((title, place) => (pointed.has(place) ? '' : title)),
-    [linkField, ...fields.filter((field) => !taken.has(field))],
-    titlesOf,
-  )
-  takeLines(found, titles, { fields, pointed, titlesOf })
+  const open = [linkField, ...fields.filter((field) => !taken.has(field))]
+  const readWithout = (unclear: Unclear) => (titlesOf: TitlesOf) => {
+    const left = titles.map((title, place) => (pointed.has(place) || unclear.has(place) ? '' : title))
+    const found = meantBy(left, open, titlesOf)
+    takeLines(found, left, { fields, pointed, titlesOf })
+    return found
+  }
+  const read = readWithout(new Map())
+  const whole = read(titlesOf)
+  const unclear = unclearIn(whole, whole.size ? writers.map(read) : [])
+  const found = unclear.size ? readWithout(unclear)(titlesOf) : whole
   return titles.flatMap((title, place) => {
     if (!title) return []
     const field = pointed.get(place) ?? found.get(place)
-    if (!field) return [{ field: `${unknown}${place + 1}`, title, type: sourceTypes.text, length: '' }]
+    if (!field) {
+      const mayBe = unclear.get(place)?.map((one) => one.title)
+      const column = { field: `${unknown}${place + 1}`, title, type: sourceTypes.text, length: '' }
+      return [{ ...column, ...(mayBe && { mayBe }) }]
+    }
     if (!isImportField(field)) return [{ field: field.name, title, type: sourceTypes.text, length: '' }]
     const isOwn = found.has(place) || titlesOf(field).includes(title)
     return [{ ...columnOf(field), title: isOwn ? title : `${title}>${field.title}` }]
   })
+}
+
+/** Columns that are one field's in the form and another's elsewhere, by their places. */
+type Unclear = ReadonlyMap<number, readonly Meant[]>
+
+/**
+ * A sheet is written by whoever knows most of its titles. Where that may be somebody else than the form, a title that they
+ * give to another field is unclear, unless the sheet has this one, too. Lists say what the model says: another form has to
+ * know more than that.
+ */
+function unclearIn(
+  found: ReadonlyMap<number, Meant>,
+  [own, model, ...forms]: readonly ReadonlyMap<number, Meant>[],
+): Unclear {
+  if (!own || !model) return new Map()
+  const writers = [model, ...forms.filter(({ size }) => size > model.size)]
+  const taken = new Set(found.values())
+  return new Map(
+    writers
+      .filter(({ size }) => size >= own.size)
+      .flatMap((writer) =>
+        [...writer].flatMap(([place, other]) => {
+          const field = found.get(place)
+          return field && !taken.has(other) ? [[place, [field, other]] as const] : []
+        }),
+      ),
+  )
 }
 
 interface Known extends Pick<ImportWords, 'titlesOf'> {
@@ -64,7 +103,7 @@ interface Known extends Pick<ImportWords, 'titlesOf'> {
 
 /** A title that lines share with their head is theirs where it stands behind others of them: 数量, 单价, 金额. */
 function takeLines(
-  found: Map<number, ImportField | typeof linkField>,
+  found: Map<number, Meant>,
   titles: readonly string[],
   { fields, pointed, titlesOf }: Known,
 ): void {
@@ -73,7 +112,7 @@ function takeLines(
   for (const [place, title] of titles.entries()) {
     const open = fields.filter((field) => body && field.body === body && !taken.has(field))
     const shortTitles = (field: ImportField) => titlesOf(field).map((text) => text.replace(/^.*\./, ''))
-    const own = pointed.has(place) ? undefined : meantBy([title], open, shortTitles).get(0)
+    const own = meantBy([title], open, shortTitles).get(0)
     if (own) {
       found.set(place, own)
       taken.add(own)

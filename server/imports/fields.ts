@@ -20,8 +20,10 @@ export interface ImportField extends ModelField {
   body?: string
   /** Its name in that body, or in the head. */
   own: string
-  /** What its model calls it, and others those choices that the form has no names for: older files and lists say so. */
-  former?: { title: string; choices: NonNullable<ModelField['choices']> }
+  /** What its model calls it, which lists say too, and then each other form in use: sheets come from all of them. */
+  elsewhere?: readonly string[]
+  /** What others call those choices that the form has no names for: older files and lists say so. */
+  formerChoices?: NonNullable<ModelField['choices']>
   required: boolean
   /** A form demands it in some records, and nobody knows here in which. */
   isAskedSometimes: boolean
@@ -94,6 +96,9 @@ export function importFields({ db, formid }: Importer<{ db: Db }>, model: DataMo
   const inputs = inputsOf(db, model, formid)
   const forms = speakingForms(db, model.code, formid)
   const titles = titlesIn(db, model, formid)
+  const otherTitles = speakingForms(db, model.code).flatMap(({ id }) =>
+    id === formid ? [] : titlesIn(db, model, id),
+  )
   const codes = codesOf(db, model, formid)
   const fieldsOf = (fields: ModelField[], body?: string, taken: string[] = []): ImportField[] => {
     const nameOf = (own: string) => (body ? `${body}.${own}` : own)
@@ -113,7 +118,9 @@ export function importFields({ db, formid }: Importer<{ db: Db }>, model: DataMo
       const isRequired = (forms.length > 0 && isDemanded) || (name === model.key && !model.numbering)
       const required = field.value === undefined && isRequired
       const inSection = (title: string) => (taken.includes(title) ? `${section}.${title}` : title)
-      const title = inSection(titles.get(fieldPath(body ?? '', field.name)) ?? field.title)
+      const titleIn = (given: typeof titles) =>
+        inSection(given.get(fieldPath(body ?? '', field.name)) ?? field.title)
+      const title = titleIn(titles)
       const { offered, meant, isChosen } = codes(field, body)
       const isClosed = isChosen && (field.choices !== undefined || field.type === 'text')
       const isSeveral = holdsText(field) ? severalIn(own) : undefined
@@ -124,7 +131,8 @@ export function importFields({ db, formid }: Importer<{ db: Db }>, model: DataMo
         choices: isClosed ? offered : undefined,
         ...(!isClosed && field.type !== 'flag' && offered.length && { offered }),
         takesOthers: takesOthers(own),
-        former: { title: inSection(field.title), choices: meant },
+        elsewhere: [inSection(field.title), ...otherTitles.map(titleIn)],
+        formerChoices: meant,
         precision: decimalsOf(field) ?? agreed(own.map(({ precision }) => precision)),
         dateKind: agreed(own.map(({ dateKind }) => dateKind)),
         datePattern: agreed(own.map(({ datePattern }) => datePattern)),

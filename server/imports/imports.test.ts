@@ -752,6 +752,34 @@ it('a file may call its columns what its form says, and what the model says', as
   expect(result[0]?.cerror_msg).toContain('买主')
 })
 
+it('leaves out a column that is one field in the form and another where the sheet may come from', async () => {
+  const titles = { ccode: '客户编码', ccontact: '供方经办人', caddress: '联系人', cphone: '手机' }
+  const list = Object.entries(titles).map(([field, title]) => ({ type: 'text', key: field, field, title }))
+  const datasets = [{ kind: 'datamodel', code: 'customer', model: 'customer' }]
+  storeFormFile(server.db, 'supplier', {
+    title: '供方',
+    datasets,
+    design: { form: {}, list },
+  } as unknown as FormFile)
+  onTestFinished(() => void forms.delete('supplier'))
+  const cases: [formid: string, titles: string[], fields: string[]][] = [
+    ['supplier', ['客户编码', '联系人'], ['ccode', '联系人/供方经办人']],
+    ['supplier', ['客户编码', '联系人', '送货地址'], ['ccode', '联系人/供方经办人', 'caddress']],
+    ['supplier', ['客户编码', '联系人', '手机'], ['ccode', 'caddress', 'cphone']],
+    ['supplier', Object.values(titles), Object.keys(titles)],
+    ['customer', ['客户编码', '联系人'], ['ccode', 'ccontact']],
+    ['customer', ['客户编码', '联系人', '手机'], ['ccode', '联系人/送货地址', 'column_3']],
+  ]
+  // What somebody has said of one sheet holds for no other.
+  const colref = '联系人>联系人'
+  await ask('uploadimportdatacheck', { vo: 'customer', formid: 'supplier', data: '[]', colref, class: '' })
+  for (const [formid, heads, fields] of cases) {
+    const { result1 } = await upload('customer', [heads, heads.map(() => 'NEW1')], { formid })
+    const read = result1.map(({ field, mayBe }) => (Array.isArray(mayBe) ? mayBe.join('/') : field))
+    expect(read, `${formid}: ${heads.join()}`).toEqual(fields)
+  }
+})
+
 it('demands what each record shows, and gives a title to the field that the form shows', async () => {
   const control = (field: string, more: object) => ({
     type: 'text',
@@ -780,7 +808,8 @@ it('demands what each record shows, and gives a title to the field that the form
     design: { form: {}, list },
   } as unknown as FormFile)
   onTestFinished(() => void forms.delete('fair'))
-  const titles = ['客户编码', '付款方式', '商品编码', '数量']
+  // The last one stands on this form alone.
+  const titles = ['客户编码', '付款方式', '商品编码', '数量', '进场日期']
   const { result, remarks } = await upload('order', [titles, ['C0001', '婚礼', 'P0101', 1]], {
     formid: 'fair',
   })

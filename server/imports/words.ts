@@ -7,11 +7,15 @@ import { chosenIn, codeFinder, offeredIn } from './choices'
 import { linkField, type ImportField } from './fields'
 import type { SheetRow } from './limits'
 
+export type TitlesOf = (field: Pick<ImportField, 'title' | 'elsewhere'>) => readonly string[]
+
 /** What import files call fields and choices: they may come from people who read other languages. */
 export interface ImportWords {
   translate(text: string, lang: string): string
   /** What a field is called in each language. */
-  titlesOf(field: Pick<ImportField, 'title' | 'former'>): readonly string[]
+  titlesOf: TitlesOf
+  /** The same in the words of the form alone, of the model, and of each other form. */
+  writers: readonly TitlesOf[]
   /**
    * Puts the codes of choices in place of their names. From here on they are codes, except in a column whose field has been
    * chosen by hand since.
@@ -22,12 +26,14 @@ export interface ImportWords {
 /** What else a template says. */
 const notes = ['必填', '有时必填', '可填：{0}', '、', '序号相同的行是同一张单据', '导入模板']
 
+const calledBy = ({ title, elsewhere = [] }: Parameters<TitlesOf>[0]) => [title, ...elsewhere]
+
 export function wordsOf(db: Db, fields: readonly ImportField[], more: readonly string[] = []): ImportWords {
-  const texts = [linkField, ...fields, ...fields.flatMap(({ former }) => former ?? [])].flatMap(
-    ({ title }) => [title, ...title.split('.')],
+  const texts = [linkField, ...fields].flatMap((field) =>
+    calledBy(field).flatMap((title) => [title, ...title.split('.')]),
   )
   const names = fields.flatMap((field) =>
-    [...(choicesOf(field) ?? field.offered ?? []), ...(field.former?.choices ?? [])].map(({ name }) => name),
+    [...(choicesOf(field) ?? field.offered ?? []), ...(field.formerChoices ?? [])].map(({ name }) => name),
   )
   const known = translationsOf(db, [...notes, ...more, ...texts, ...names])
   const languages = [...new Set([...known.values()].flatMap((translated) => [...translated.keys()]))]
@@ -44,11 +50,14 @@ export function wordsOf(db: Db, fields: readonly ImportField[], more: readonly s
 
   return {
     translate,
-    titlesOf: ({ title, former }) => [...(titles.get(title) ?? [title]), ...formerTitles(former?.title)],
+    titlesOf: ({ title, elsewhere }) => [...(titles.get(title) ?? [title]), ...formerTitles(elsewhere?.[0])],
+    writers: (fields[0] ? calledBy(fields[0]) : []).map(
+      (_title, writer) => (field) => inAll(calledBy(field)[writer] ?? field.title),
+    ),
     async readChoices(rows, mayBeCodes = false) {
       const chosen = fields.flatMap((field) => {
         const choices = choicesOf(field) ?? field.offered
-        const others = field.former?.choices ?? []
+        const others = field.formerChoices ?? []
         const namesOf = (choice: FieldChoice) =>
           [choice, ...others.filter(({ code }) => code === choice.code)].flatMap(({ name }) => inAll(name))
         return choices ? { field, codeOf: codeFinder(choices, { namesOf, isNameFirst: !mayBeCodes }) } : []

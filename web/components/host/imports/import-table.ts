@@ -11,6 +11,8 @@ export interface FileColumn extends Row {
   /** The record's field that it fills. */
   field: string
   title: string
+  /** The titles of the fields for which it may stand, where nobody can tell which of them is meant. */
+  mayBe?: string[]
   /** "数字", "日期", "时间", "枚举", "参照"; anything else is text. */
   type?: string
   /** "0": must be filled. */
