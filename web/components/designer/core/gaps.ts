@@ -58,7 +58,7 @@ export function gapsIn(
       '查询条件 {0} 没有“绑定字段名”，选择后不起作用',
       filters.filter(({ field }) => !field),
     ),
-      ...sharedFields(filters),
+    ...sharedFields(filters),
     textAbout('查询条件 {0} 是只读的，不能填写', filters.filter(isClosedFilter)),
     textAbout('表格 {0} 没有勾选要显示的列', controls.filter(showsNoColumn)),
     textAbout('{0} 关联的列表或显示容器不存在', withLostReferences(list)),
