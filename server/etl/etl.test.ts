@@ -906,6 +906,13 @@ it.each(['cast(i as text)', 'i + 0'])('joins many rows in a moment: the others h
   expect(await rowsOf(nodes)).toEqual([{ found: 50_000 }])
 })
 
+it('leaves out lines without an amount where those of 0 are left out', async () => {
+  const kept = (row: string) =>
+    rowsOf({ v: values('5 as n', 'null', '0'), f: ['filter', 'v', { filterlist: [condition(row)] }] })
+  expect(await kept('|n|<>|0||')).toEqual([{ n: 5 }])
+  expect(await kept('|n|<>|5||')).toHaveLength(2)
+})
+
 it('says nothing of texts that are codes, or of moments beside moments', async () => {
   const codes = values("'1001' as code", "'100201'", "'007'", "'7'", "'1999'")
   const found = await faultsOf({

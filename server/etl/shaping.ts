@@ -1,11 +1,12 @@
 import type { Condition } from '../../common/condition/parse'
 import { printComparison, printField } from '../../common/condition/print'
-import { constantsOf, testsOf } from '../../common/condition/tests'
+import { constantsOf, mapTests, testsOf, type Test } from '../../common/condition/tests'
 import { settingFaults } from '../../common/etl/field-checks'
 import type { EtlMeta, FieldRecord, FilterRow } from '../../common/etl/process'
 import { inOrder } from '../../common/etl/sources'
 import { overwrittenFields } from '../../common/etl/wash'
 import { foldCase } from '../../common/fold-case'
+import { readNumber } from '../../common/read-number'
 import { say, typed, type Words } from '../../common/sentence'
 import { mapTokens } from '../company/parameters'
 import { noValue, readCondition, whereOf } from '../company/where'
@@ -45,6 +46,13 @@ function strangeConstants(input: DataSet, condition: Condition, reader: Reader):
   })
 }
 
+/** Whoever leaves out all lines of 0 doesn't want those without an amount. */
+function withoutBlanks(test: Test, input: DataSet): Condition {
+  const isGiven = test.kind === 'compare' && test.comparison === '!=' && readNumber(test.value) === 0
+  if (!isGiven || findColumn(input, test.field)?.type !== 'number') return test
+  return { kind: 'and', parts: [test, { kind: 'not', part: { kind: 'null', field: test.field } }] }
+}
+
 function filterQuery(meta: EtlMeta, input: DataSet, { fill, named, reader }: Source): NodeQuery {
   const { filtertype, filterlist = [], deffilter = '' } = meta
   const isFree = filtertype === 'userdef'
@@ -57,7 +65,7 @@ function filterQuery(meta: EtlMeta, input: DataSet, { fill, named, reader }: Sou
     input.columns.map((column) => [foldCase(column.name), { ...column, title: column.name }]),
   )
   const wanted = condition && isFree ? filled(condition, fill) : condition
-  const where = whereOf([wanted], fields)
+  const where = whereOf([wanted && mapTests(wanted, (test) => withoutBlanks(test, input))], fields)
   const { columns, sql } = all(input, `where ${where.text}`)
   const warnings = (wanted ? testsOf(wanted) : []).flatMap((test) => {
     const column = findColumn(input, test.field)
