@@ -416,7 +416,7 @@ test('a search button goes on naming its list while somebody types another name'
   ])
 })
 
-test('the designer reads that a deleted column takes along what it has reckoned', async () => {
+test('the designer reads what no formula and no reference fills any more', async () => {
   const [price, sum] = ['price', 'sum'].map((field) => ({
     field,
     label: field,
@@ -441,13 +441,20 @@ test('the designer reads that a deleted column takes along what it has reckoned'
   ])
   designer.controls.form.headChange = "this.data.total = this.columnSum('lines', 'sum')"
   const told = () =>
-    vi.mocked(toast.warning).mock.calls.filter(([text]) => String(text).includes('的公式已随列删除'))
+    vi.mocked(toast.warning).mock.calls.filter(([text]) => String(text).includes('原由公式或参照自动填入'))
   designer.controls.list = designOf(lines({ ...price }, { ...reckoned, visible: false })).list
   await designer.Jsonclick()
   expect(told()).toEqual([])
   designer.controls.list = designOf(lines({ ...price })).list
   await designer.Jsonclick()
   expect(told()).toHaveLength(1)
+  const customer = (retfield: string) =>
+    designOf({ type: 'refer', field: 'code', options: { retfield } }, lines({ ...price }, { ...sum })).list
+  for (const retfield of ['code,name', 'code']) {
+    designer.controls.list = customer(retfield)
+    await designer.Jsonclick()
+  }
+  expect(told().map(([text]) => String(text).split(' ')[0])).toEqual(['sum', 'name'])
   expect(told()[0]?.[0]).toMatch(/^sum /)
 })
 

@@ -17,7 +17,7 @@ import type { DataModelTable } from '@common/wire/data-model'
 import { mayBeFilled } from './lost-sources'
 import { isGrid, titleOf } from './tree'
 
-/** Titles of what people have to fill in, or of what formulas fill, by the paths of its fields: "lines.price". */
+/** Titles of what people have to fill in, or of what is filled for them, by the paths of its fields: "lines.price". */
 export type Demands = ReadonlyMap<string, string>
 
 /** The inputs that people can get to see, also on phones, and the columns of grids, each with the path of its field. */
@@ -47,16 +47,36 @@ export const demandsIn = ({ list }: FormDesign): Demands =>
       .map(([path, input]) => [path, titleOf(input)]),
   )
 
-/** What formulas of columns reckon for each line. Without them sums stay 0, and nobody misses anything while entering it. */
-export const computedIn = ({ list }: FormDesign): Demands =>
-  new Map(
-    [...inputsIn(list)]
-      .filter(([, { field, formula, targetfield }]) => field && !isBlank(formula) && isBlank(targetfield))
-      .map(([path, column]) => [path, titleOf(column)]),
+/** The fields that formulas of columns and references fill. Without them sums stay 0, and codes stand beside other names. */
+export function filledIn({ list }: FormDesign): Demands {
+  const inputs = [...inputsIn(list)]
+  const titles = new Map(inputs.map(([path, input]) => [path, titleOf(input)]))
+  return new Map(
+    inputs.flatMap(([path, input]) => {
+      const { field = '', formula, targetfield } = input
+      const computed = isBlank(formula) ? [] : [isBlank(targetfield) ? field : String(targetfield)]
+      return [...computed, ...fieldOf(input).filledFields].filter(Boolean).map((name) => {
+        const filled = path.slice(0, path.length - field.length) + name
+        return [filled, titles.get(filled) ?? name] as const
+      })
+    }),
   )
+}
+
+/** The titles of what was filled before, and what nothing in the design fills any more. Without their grid there are no lines. */
+export function lostFilled(before: Demands, design: FormDesign): string[] {
+  const now = filledIn(design)
+  const paths = Array.from(inputsIn(design.list), ([path]) => path)
+  const isLost = (path: string) => {
+    const [field = '', body = ''] = path.split('.').reverse()
+    const isThere = paths.some((other) => other.startsWith(body && `${body}.`))
+    return isThere && !now.has(path) && !mayBeFilled(design, field)
+  }
+  return [...before].flatMap(([path, title]) => (isLost(path) ? title : []))
+}
 
 /**
- * The titles of what people or formulas had to fill in before, and what new records lack from now on: its input is deleted, hidden or has
+ * The titles of what people had to fill in before, and what new records lack from now on: its input is deleted, hidden or has
  * another field. Whoever no longer demands it in its place has meant that. Without their grid there are no lines.
  */
 export function lostDemands(

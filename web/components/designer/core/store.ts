@@ -22,7 +22,7 @@ import type { ButtonStates } from './button-states'
 import type { DesignerMembers } from './designer'
 import { gapsIn } from './gaps'
 import type { DesignerKind, DesignStorage } from './kind'
-import { computedIn, demandsIn, lostDemands, type Demands } from './lost-demands'
+import { demandsIn, filledIn, lostDemands, lostFilled, type Demands } from './lost-demands'
 import { lostSourcesText } from './lost-sources'
 import { readText } from './read-text'
 import { recordGaps } from './record-gaps'
@@ -60,7 +60,7 @@ export const designStore =
     let guarded: readonly string[] = []
     /** What people have to fill in, as it was stored. */
     let demands: Demands = new Map()
-    let computed: Demands = new Map()
+    let filled: Demands = new Map()
     /** "保存" was pressed during a save, after more had been edited. */
     let isAskedAgain = false
     guardUnsaved(() => host.isUnsaved || host.isSaving)
@@ -112,7 +112,7 @@ export const designStore =
       takeStates()
       guarded = guardedIn(host).map(({ target }) => target)
       demands = demandsIn(design)
-      computed = computedIn(design)
+      filled = filledIn(design)
       host.holder = holder
       host.isUnsaved = false
       host.loadState = stored ? 'ok' : 'new'
@@ -182,16 +182,18 @@ export const designStore =
       const { controls, datasource } = host
       if (!datasource) return
       const tables = datasource.flatMap(({ modeltype, list }) => (modeltype === 'datamodel' ? list : []))
-      const lostOf = (before: Demands) => (tables.length ? lostDemands(before, controls, tables) : [])
       const told = [
-        textAbout('{0} 原为必填，现已删除或隐藏，新单据会缺少这些内容', lostOf(demands)),
         textAbout(
-          '{0} 的公式已随列删除，新单据不再计算，合计也会缺少它：请恢复该列（Ctrl+Z），取消勾选“显示”即可隐藏',
-          lostOf(computed),
+          '{0} 原为必填，现已删除或隐藏，新单据会缺少这些内容',
+          tables.length ? lostDemands(demands, controls, tables) : [],
+        ),
+        textAbout(
+          '{0} 原由公式或参照自动填入，现在新单据会缺少它：请检查“计算公式”和“对应字段”，或恢复所删的列（Ctrl+Z）',
+          tables.length ? lostFilled(filled, controls) : [],
         ),
       ]
       demands = demandsIn(controls)
-      computed = computedIn(controls)
+      filled = filledIn(controls)
       for (const text of told) if (text) toast.warning(asMarkup(text), 6000)
     }
 
