@@ -1,4 +1,5 @@
 import { isOn, type ControlDescriptor } from '../../common/design'
+import { columnKind } from '../../common/fields/column-kinds'
 import { fieldOf } from '../../common/fields/field'
 import { formsOpenedBy, namesGiven, type OpenedForm } from './opening-scripts'
 
@@ -19,12 +20,14 @@ function linkedForms(part: unknown): OpenedForm[] {
       given: Array.from((page + more).matchAll(/[?&](?!formid=)(\w+)=/g), ([, name = '']) => name),
     }))
   if (typeof part !== 'object' || part === null) return []
-  const { islink, linkformid, linkpara } = part as Record<string, unknown>
+  const { islink, linkformid, linkpara, coltype } = part as Record<string, unknown>
+  // A column that was a link keeps its settings.
+  const opens = isOn(islink) && (typeof coltype !== 'string' || columnKind({ coltype }).isLink)
   const given = (names: unknown) => namesGiven(typeof names === 'string' ? names : '')
   const { holds, settings } = fieldOf(part as ControlDescriptor)
   const isReference = holds === 'reference' && isOn(settings.autorefer)
   const own = [
-    { id: isOn(islink) && linkformid, given: given(linkpara) },
+    { id: opens && linkformid, given: given(linkpara) },
     { id: isReference && settings.referformid },
     // It is told the field's value, too, by a name of its own.
     {

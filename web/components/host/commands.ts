@@ -16,7 +16,7 @@ import { recordLimitValues } from './limit-values'
 import { inputsOnPage } from './on-page'
 import { displayColumns } from './record/ask'
 import { beginRows } from './record/changes'
-import { fieldsOfEntry, firstToFill, startRows } from './record/defaults'
+import { fieldsNotOffered, fieldsOfEntry, firstToFill, startRows } from './record/defaults'
 import { readRecord } from './record/read'
 import { awaitedFields } from './references'
 import { confirmLoss } from './unanswered'
@@ -152,7 +152,7 @@ export const commands: FormFeature<Commands> = (host) => {
       const data = reply.result?.data
       if (data?.head) {
         const copied = readRecord(host, [], allChanged(data))
-        for (const field of fieldsOfEntry(host)) delete copied[field]
+        for (const field of [...fieldsOfEntry(host), ...fieldsNotOffered(host, copied)]) delete copied[field]
         Object.assign(host.data, copied)
       }
       void nextTick(() => startTyping())

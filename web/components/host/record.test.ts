@@ -462,7 +462,7 @@ test('a record that is not there says so, and a form that is emptied does not', 
   expect(states).toEqual([expect.stringContaining('找不到'), '', ''])
 })
 
-test('a saved record that the form may not show any more leaves the page without a word', async () => {
+test('a saved record that the form may not show any more leaves the page, which says so', async () => {
   const host = editing()
   vi.mocked(callOperation)
     .mockResolvedValueOnce({ bsuc: true, result: { KeyID: '1' } })
@@ -473,6 +473,7 @@ test('a saved record that the form may not show any more leaves the page without
   expect(shown()).toEqual([])
   expect(host.data).toMatchObject({ keyid: '', name: '', lines: [] })
   expect([host.vostate, host.outdated]).toEqual(['browse', false])
+  expect(host.missingnote).toContain('单据已经保存')
   expect(onSaved).toHaveBeenCalledExactlyOnceWith('1')
 })
 

@@ -83,6 +83,7 @@ export const save: FormFeature<Save> = (host) => {
       letGo()
       // It is stored with the submission, which may still come.
       if (host.data.keyid && !host.data.cversion) host.data.zolva_approve_urgent = urgent
+      if (!host.data.keyid) host.missingnote = '单据已经保存，但不在此窗体的范围内，这里不显示它'
       onSaved?.(key)
     }
     await host.loadVoucherData(key, isWhole ? goOn : undefined, 'changed').finally(() => letGo(!isWhole))

@@ -94,6 +94,14 @@ const readers: Partial<Record<InputKind['holds'], Read>> = {
   },
 }
 
+/** The fields of a record that hold what people couldn't choose for them. */
+export const fieldsNotOffered = (host: FormHost, record: Row): string[] =>
+  host.headInputs.flatMap((control) => {
+    const { field = '' } = control
+    const value = record[field]
+    return !isBlank(value) && isNotOffered(host, control, String(value)) ? field : []
+  })
+
 /** Defaults count at once. Those that a data set turns out not to offer go when it has come, if they still stand there. */
 export function checkLateDefaults(
   host: Host,
