@@ -136,6 +136,8 @@ function returnSoon(): void {
   setTimeout(() => {
     if (document.activeElement === document.body && hasKeyboard(window)) giveBack()
     isOnItsWay = false
+    // The page itself may have given it back.
+    lenders = lenders.filter((lender) => lender !== document.activeElement)
     if (cover || !lenders.length) return
     if (document.activeElement !== document.body) endLoans()
     else for (const type of ['focusin', 'mousedown']) addEventListener(type, followNext)
