@@ -1,7 +1,6 @@
 import { isBlank } from '@common/blank'
 import {
   childLists,
-  isOff,
   isOn,
   recordsIn,
   rowControls,
@@ -15,7 +14,7 @@ import { fieldOf } from '@common/fields/field'
 import { fieldPath } from '@common/following-fields'
 import type { DataModelTable } from '@common/wire/data-model'
 import { mayBeFilled } from './lost-sources'
-import { isGrid, titleOf } from './tree'
+import { isGrid, isHidden, titleOf } from './tree'
 
 /** Titles of what people have to fill in, or of what is filled for them, by the paths of its fields: "lines.price". */
 export type Demands = ReadonlyMap<string, string>
@@ -25,9 +24,8 @@ function* inputsIn(list: readonly ControlDescriptor[]): Generator<[path: string,
   const rows = rowControls(walkControls(list))
   function* walk(controls: readonly ControlDescriptor[]): Generator<[string, ControlDescriptor]> {
     for (const control of controls) {
-      const { field, visible, visibleformula, mobilehidden, datasource = '' } = control
-      // A condition decides in place of the switch.
-      if ((isBlank(visibleformula) && !isBlank(visible) && isOff(visible)) || isOn(mobilehidden)) continue
+      const { field, mobilehidden, datasource = '' } = control
+      if (isHidden(control) || isOn(mobilehidden)) continue
       if (isGrid(control))
         for (const column of recordsIn<GridColumn>(control.cols).filter(holdsData))
           yield [fieldPath(datasource.toLowerCase(), column.field ?? ''), column]

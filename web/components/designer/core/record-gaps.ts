@@ -17,7 +17,7 @@ import { getLang, listed } from '@/lib/translation'
 import type { ButtonStates, StateRow } from './button-states'
 import type { DesignerMembers } from './designer'
 import { isFilledBy, mayBeFilled } from './lost-sources'
-import { controlsIn, titleOf, wordsOn } from './tree'
+import { controlsIn, isHidden, titleOf, wordsOn } from './tree'
 import { textAbout } from './unstored-fields'
 
 /** What would keep people from saving their records, or has one entry of theirs replace another. */
@@ -28,16 +28,23 @@ export function recordGaps({
   buttons,
 }: Pick<DesignerMembers, 'controls' | 'datasource'> & Pick<ButtonStates, 'btnstatus' | 'buttons'>): string[] {
   if (!datasource) return []
-  const entering = buttons.length ? [...controlsIn(controls.list)].filter(entersRecord) : []
+  const hidden = hiddenIn(controls)
+  const shown = buttons.length ? [...controlsIn(controls.list)].filter((control) => !hidden.has(control)) : []
+  const entering = shown.filter(entersRecord)
   const tables = datasource.flatMap(({ modeltype, list }) => (modeltype === 'datamodel' ? list : []))
-  const saving = buttons.filter(({ btnfun }) => btnfun === 'save')
+  const saving = buttons.filter(
+    ({ btnfun, name }) => btnfun === 'save' && ![...hidden].some((control) => control.name === name),
+  )
   if (!tables.length) {
     const text = '窗体没有数据模型，点击 {0} 只会提示错误：在列表中新增单据请使用代码模板“打开窗体并新增单据”'
     return [textAbout(text, entering.map(wordsOn))].filter(Boolean)
   }
   if (!saving.length) {
-    const isSaved = /\bsave\w*\(/i.test(JSON.stringify(controls))
-    return entering.length && !isSaved ? [getLang('窗体没有“保存”按钮，单据无法保存')] : []
+    const others = JSON.stringify(controls, (_key, part: ControlDescriptor) =>
+      hidden.has(part) ? undefined : part,
+    )
+    const isSaved = /\bsave\w*\(/i.test(others)
+    return entering.length && !isSaved ? [getLang('窗体没有显示“保存”按钮，单据无法保存')] : []
   }
   const closesSaving = (row: StateRow) =>
     ['add', 'edit'].includes(row.targetfun ?? '') && saving.every(({ name }) => row[name] === '1')
@@ -55,6 +62,10 @@ export function recordGaps({
     ),
   ].filter(Boolean)
 }
+
+/** What nobody gets to see, with what stands in it. */
+const hiddenIn = (design: FormDesign): ReadonlySet<ControlDescriptor> =>
+  new Set(mayBeFilled(design, 'visible') ? [] : walkControls([...controlsIn(design.list)].filter(isHidden)))
 
 /** A button by which people begin, change or keep a record. With a script of its own it does what that says. */
 function entersRecord({ type, btnfun, clickevent }: ControlDescriptor): boolean {

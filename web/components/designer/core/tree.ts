@@ -1,5 +1,6 @@
 import { toRaw } from 'vue'
-import { childLists, type ControlDescriptor } from '@common/design'
+import { isBlank } from '@common/blank'
+import { childLists, isOff, type ControlDescriptor } from '@common/design'
 import { textOf } from '@/lib/format/text'
 import { getLang } from '@/lib/translation'
 
@@ -28,6 +29,10 @@ export function* controlsIn(list: readonly ControlDescriptor[]): Generator<Contr
     if (!isGrid(control)) for (const children of childLists(control)) yield* controlsIn(children)
   }
 }
+
+/** Nobody sees it unless a script shows it: a condition decides in place of the switch. */
+export const isHidden = ({ visible, visibleformula }: ControlDescriptor): boolean =>
+  isBlank(visibleformula) && !isBlank(visible) && isOff(visible)
 
 /** What a message calls a control or a column. */
 export const titleOf = ({ title, label, name, field, type }: ControlDescriptor): string =>
