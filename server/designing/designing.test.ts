@@ -184,6 +184,27 @@ it('tells designers which forms their links and references open in vain', async 
   })
 })
 
+it.each<[told: string, settings: object]>([
+  ['', {}],
+  ['', { referformid: '' }],
+  ['参照对象没有字段 客户.ccod，请检查“参照检查字段”和“对应字段”', { keyfield: 'ccod' }],
+  ['参照对象没有字段 客户.cfax，请检查“参照检查字段”和“对应字段”', { referfield: 'ccode,cfax' }],
+  ['', { autorefer: 0, keyfield: 'ccod' }],
+  ['客户 的“参照窗体”列出的不是其参照对象的数据', { referformid: 'form_refer_product' }],
+])('tells designers "%s" of a reference with %j', async (told, changed) => {
+  const options = {
+    ...{ autorefer: 1, refertype: 'customer', referformid: 'form_refer_customer', keyfield: 'ccode' },
+    ...{ referfield: 'ccode,cname', retfield: 'a,b', ...changed },
+  }
+  const column = { label: '客户', field: 'a', coltype: '', edittype: 'refer', options: { options } }
+  const notices = [
+    { type: 'refer', title: '客户', options },
+    { type: 'table', cols: [{ ...column, editable: true }] },
+  ].map(async (control) => (await save('referring', { list: [control] })).notice)
+  expect(await Promise.all(notices)).toEqual([told, told])
+  expect((await save('referring', { list: [{ type: 'table', cols: [column] }] })).notice).toBe('')
+})
+
 it('tells designers which pages and records their links and scripts open without content', async () => {
   const told = async (opening: string | object, formtype = 'form') => {
     const control = typeof opening === 'string' ? { type: 'button', clickevent: opening } : opening

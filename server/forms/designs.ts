@@ -42,6 +42,7 @@ import { limitGaps } from './limit-gaps'
 import { lostNames, namesInLists } from './lost-names'
 import { lostForms, lostImageMenus, mixedForms, staleLists } from './opened-forms'
 import { namePart, partTitle } from './portal-parts'
+import { referenceGaps } from './reference-gaps'
 import { lostWith } from './suspending'
 
 /** Designs carry pasted pictures and the results of test runs. */
@@ -282,6 +283,7 @@ export const designOperations = [
       stops.push(...lostImageMenus(db, list), ...(await misnamedFilters({ db, user }, formid)))
       stops.push(
         ...lostForms(db, [list, form], formtype || 'form'),
+        ...referenceGaps(db, list),
         ...staleLists(db, formid),
         ...filterGaps(db, formid),
         ...limitGaps({ db, user }, formid),
@@ -309,6 +311,7 @@ export const designOperations = [
       })
       rereadForm(db, formid)
       const gaps = [...lostImageMenus(db, list), ...lostForms(db, [list, form], 'part')]
+      gaps.push(...referenceGaps(db, list))
       gaps.push(...(await misnamedFilters({ db, user }, formid)))
       return reply({ stamp: next, ...noticeOf(oneAfterAnother(gaps)) })
     },

@@ -98,8 +98,8 @@ function partsIn(part: unknown): unknown[] {
   return [part, ...(typeof part === 'object' && part ? Object.values(part).flatMap(partsIn) : [])]
 }
 
-const nameOf = ({ text, title, label, name, type }: ControlDescriptor) =>
-  String(text || title || label || name || type)
+export const nameOf = ({ text, title, label, name, field, type }: ControlDescriptor) =>
+  String(text || title || label || name || field || type)
 
 const keepsUp = /\b(?:followRecords|refreshList|loadListData)\b/
 const tells = /\b(?:tellLists|BroadcastChannel)\b/
