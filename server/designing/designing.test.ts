@@ -190,6 +190,7 @@ it.each<[told: string, settings: object]>([
   ['参照对象没有字段 客户.ccod，请检查“参照检查字段”和“对应字段”', { keyfield: 'ccod' }],
   ['参照对象没有字段 客户.cfax，请检查“参照检查字段”和“对应字段”', { referfield: 'ccode,cfax' }],
   ['', { autorefer: 0, keyfield: 'ccod' }],
+  ['几个“对应字段”填入同一字段 客户.a，只会保留其中一个', { retfield: 'a,a' }],
   ['客户 的“参照窗体”列出的不是其参照对象的数据', { referformid: 'form_refer_product' }],
 ])('tells designers "%s" of a reference with %j', async (told, changed) => {
   const options = {
@@ -203,6 +204,18 @@ it.each<[told: string, settings: object]>([
   ].map(async (control) => (await save('referring', { list: [control] })).notice)
   expect(await Promise.all(notices)).toEqual([told, told])
   expect((await save('referring', { list: [{ type: 'table', cols: [column] }] })).notice).toBe('')
+})
+
+it('tells designers where a reference fills names into fields that hold codes', async () => {
+  await addDataSet('sale', { cdscode: 'order', cvoucherno: 'order' })
+  const told = async (referfield: string, retfield: string) => {
+    const options = { autorefer: 1, refertype: 'person', keyfield: 'cname', referfield, retfield }
+    return (await save('sale', { list: [{ type: 'refer', field: 'csalesname', options }] })).notice
+  }
+  expect(await told('ccode,cname', 'csales,csalesname')).toBe('')
+  expect(await told('cname,cname', 'csales,csalesname')).toBe(
+    '业务员编码 中存的是编码，参照的“对应字段”却填入名称等其他内容',
+  )
 })
 
 it('tells designers which pages and records their links and scripts open without content', async () => {

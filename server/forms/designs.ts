@@ -283,7 +283,7 @@ export const designOperations = [
       stops.push(...lostImageMenus(db, list), ...(await misnamedFilters({ db, user }, formid)))
       stops.push(
         ...lostForms(db, [list, form], formtype || 'form'),
-        ...referenceGaps(db, list),
+        ...referenceGaps({ db, user }, formid, list),
         ...staleLists(db, formid),
         ...filterGaps(db, formid),
         ...limitGaps({ db, user }, formid),
@@ -311,7 +311,7 @@ export const designOperations = [
       })
       rereadForm(db, formid)
       const gaps = [...lostImageMenus(db, list), ...lostForms(db, [list, form], 'part')]
-      gaps.push(...referenceGaps(db, list))
+      gaps.push(...referenceGaps({ db, user }, formid, list))
       gaps.push(...(await misnamedFilters({ db, user }, formid)))
       return reply({ stamp: next, ...noticeOf(oneAfterAnother(gaps)) })
     },
