@@ -66,6 +66,18 @@ fill(
 )
 sheets.close()
 
+/** Asks in an input, and in a join of all tables. */
+function graphOf(sql: string) {
+  const tables = ['entries', 'titles', 'bills', 'receipts']
+  const inputs = tables.map((table) => [table, { name: 'tablein', conncode: 'trade', tablename: table }])
+  const nodes = {
+    ...Object.fromEntries(inputs),
+    q: { name: 'sqlin', conncode: 'trade', sql },
+    j: { name: 'link', linktype: 'userdef', deflink: sql },
+  }
+  return graphWith(nodes, ...tables.map((table) => `${table}>j`))
+}
+
 it.each<[sql: string, meant?: string]>([
   ['select e.id, t.title from entries e join titles t on t.code = substr(e.acc, 1, 4)'],
   ['select code from titles where code in (select substr(acc, 1, 4) from entries)'],
@@ -170,12 +182,13 @@ it.each<[sql: string, meant?: string]>([
   ],
   ['select main.entries.acc, total(main.entries.dr) from main.entries group by 1 order by 1'],
 ])('a sheet answers as a clean table does: %s', async (sql, meant = sql) => {
-  const graph = JSON.stringify(graphWith({ q: { name: 'sqlin', conncode: 'trade', sql } }))
   const user = { code: 'sheji', name: '', company: '', rights: [] }
-  const flow = { graph, parameters: '' } as Parameters<typeof runTrial>[0]
-  const [found] = await runTrial(flow, { db: server.db, user, now: new Date() })
-  expect(String(found?.fault)).toBe('')
+  const flow = { graph: JSON.stringify(graphOf(sql)), parameters: '' } as Parameters<typeof runTrial>[0]
+  const results = await runTrial(flow, { db: server.db, user, now: new Date() })
   const right = clean.prepare(meant).raw().all() as unknown[][]
   const texts = (rows: unknown[][]) => rows.map((row) => row.join(' | '))
-  expect(texts(found?.rows.map((row) => Object.values(row)) ?? [])).toEqual(texts(right))
+  for (const { fault, rows } of results.slice(-2)) {
+    expect(String(fault)).toBe('')
+    expect(texts(rows.map((row) => Object.values(row)))).toEqual(texts(right))
+  }
 })

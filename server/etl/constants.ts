@@ -199,7 +199,7 @@ export function readConstants(
   const exactly = comparisonsIn(tokens, [], amounts).exactPieces(writtenIn(text), undefined, {
     isRewritten: (place) => pieces.has(place),
     numbers: namesOf(numbers),
-    blanks: namesOf(numbers.filter(([written]) => written.type === 'text' || written.isText)),
+    blanks: namesOf(numbers.filter(([{ isText }]) => isText)),
   })
   const bound: SqlValue[] = []
   const written = mapTokens(text, (token, place) => {

@@ -137,8 +137,7 @@ export async function inputQuery(
   async function filteredRows(): Promise<Sql> {
     const columns = offer.columns.map((column) => {
       const called = fields.filter(({ expression }) => expression === plain(column).expression)
-      const type = called.find(({ type }) => type !== 'text')?.type ?? column.type
-      return { ...column, type, isText: column.type === 'text' }
+      return { ...column, type: called.find(({ type }) => type !== 'text')?.type ?? column.type }
     })
     const own = bind(where)
     const others = (await tablesIn(own, connection, reader)).filter(({ name }) => name !== table)

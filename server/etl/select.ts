@@ -34,7 +34,13 @@ export function selectQuery(
     return expression === name ? name : `${expression} as ${name}`
   })
   return {
-    columns: selected.map(({ name, type, hasAmounts, repeated }) => ({ name, type, hasAmounts, repeated })),
+    columns: selected.map(({ name, type, hasAmounts, isText, repeated }) => ({
+      name,
+      type,
+      hasAmounts,
+      isText,
+      repeated,
+    })),
     sql: { text: `select ${list.join(', ')}\n${rest}`, values },
   }
 }

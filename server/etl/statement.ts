@@ -89,7 +89,7 @@ export async function overTables(given: Sql, tables: readonly Table[], reader: R
       const reading = readings.get(column)
       const { type, keepsWords = !!table.keepsWritten } = { type: column.type, ...reading }
       const isRead = reading ?? (!table.madeName && type !== 'text' && words.has(foldCase(column.name)))
-      const field = plain({ ...column, type, hasAmounts: column.hasAmounts || !!reading })
+      const field = plain({ ...column, type })
       return {
         ...field,
         expression: reading?.countsDays ? countedDay(field.expression) : field.expression,
