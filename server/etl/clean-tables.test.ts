@@ -98,6 +98,11 @@ it.each<[sql: string, meant?: string]>([
     "select id from entries where strftime('%m', day) = '03'",
   ],
   [
+    "select id from (select id, day, strftime('%m', day) m from entries) where m = {month} and strftime('%m', day) = {month} and m = substr('0' || {month}, -2)",
+    "select id from entries where strftime('%m', day) = '03'",
+  ],
+  ["select id from entries where substr('0' || id, -2) = {month}", 'select id from entries where false'],
+  [
     'select id from entries where substr(acc, 1, 4) in (1002, 1122)',
     "select id from entries where substr(acc, 1, 4) in ('1002', '1122')",
   ],
@@ -183,7 +188,8 @@ it.each<[sql: string, meant?: string]>([
   ['select main.entries.acc, total(main.entries.dr) from main.entries group by 1 order by 1'],
 ])('a sheet answers as a clean table does: %s', async (sql, meant = sql) => {
   const user = { code: 'sheji', name: '', company: '', rights: [] }
-  const flow = { graph: JSON.stringify(graphOf(sql)), parameters: '' } as Parameters<typeof runTrial>[0]
+  const parameters = JSON.stringify([{ paracode: 'month', paraname: '月', defvalue: '3', paramemo: '' }])
+  const flow = { graph: JSON.stringify(graphOf(sql)), parameters } as Parameters<typeof runTrial>[0]
   const results = await runTrial(flow, { db: server.db, user, now: new Date() })
   const right = clean.prepare(meant).raw().all() as unknown[][]
   const texts = (rows: unknown[][]) => rows.map((row) => row.join(' | '))

@@ -94,12 +94,25 @@ export function readConstants(
 
   const makesBeginning = (place: number) => beginning.test(spaced(place, place + 8))
 
+  const daysIn = (start: number, end: number): ColumnOf[] =>
+    [...tokens.keys()].slice(start, end).flatMap((place) => {
+      const column = columnAt(place)
+      return column && kindOf(column[1]) === 'date' ? [column] : []
+    })
+
   /** The column of days whose beginnings have a name, as in "substr(day, 1, 7) as month". */
   const beginningNamed = (name: number): ColumnOf | undefined =>
     expressionsAt(name)
       .filter(([start]) => makesBeginning(start))
-      .flatMap(([start, end]) => [...tokens.keys()].slice(start, end).map(columnAt))
-      .find((column) => column && kindOf(column[1]) === 'date')
+      .flatMap((expression) => daysIn(...expression))[0]
+
+  /** Whether a parameter is compared with a part of a day: 3 is the month "03", while the code "03" is another one. */
+  function isPartOfDay(place: number): boolean {
+    const [start, end] = conditionOf(place) ?? [place, place]
+    const named = [...tokens.keys()].slice(start, end).flatMap(expressionsAt)
+    const isDigit = tokens[place] === '?' && /^\d$/.test(String(constants[place]))
+    return isDigit && [[start, end] as const, ...named].some((each) => daysIn(...each).length)
+  }
 
   /** Whether a column is compared with one of days by "=", and with nothing else. */
   function meetsDays(place: number, { start, end }: Place): boolean {
@@ -196,7 +209,8 @@ export function readConstants(
   const numbers = [...made].filter(([, { type }]) => type === 'number')
   const namesOf = (columns: typeof numbers) => columns.map(([, { name }]) => name)
   const amounts = namesOf(numbers.filter(([, { hasAmounts }]) => hasAmounts))
-  const exactly = comparisonsIn(tokens, [], amounts).exactPieces(writtenIn(text), undefined, {
+  const spelled = tokens.map((token, place) => (isPartOfDay(place) ? String(constants[place]) : token))
+  const exactly = comparisonsIn(spelled, [], amounts).exactPieces(writtenIn(text), undefined, {
     isRewritten: (place) => pieces.has(place),
     numbers: namesOf(numbers),
     blanks: namesOf(numbers.filter(([{ isText }]) => isText)),
