@@ -110,6 +110,14 @@ it.each<[sql: string, meant?: string]>([
     "select id from entries where day = '2026年3月5日' or dr = '1,200'",
     "select id from entries where day = '2026-03-05'",
   ],
+  [
+    "select id from entries where trim(cr) <> '-' or dr = '——' or '-' = day",
+    'select id from entries where cr is not null or dr is null or day is null',
+  ],
+  [
+    "select code, case when opening = '-' then '无' else '有' end from titles where opening not in ('-', '500') or opening = '-'",
+    "select code, case when opening is null then '无' else '有' end from titles where opening is not 500",
+  ],
   ['select id, dr, day from entries order by dr desc, id'],
   ['select max(dr), min(dr), avg(dr), count(dr), count(day), min(day) from entries'],
   [

@@ -1,3 +1,4 @@
+import { isDash } from '../../common/blank'
 import { readNumber } from '../../common/read-number'
 import type { Words } from '../../common/sentence'
 import { comparisonsIn } from '../company/comparisons'
@@ -65,12 +66,13 @@ export function readConstants(
     return after !== '||' && (isSecond || /^([<>]=?|between)$/i.test(before) || /^[<>]=?$/.test(after))
   }
 
-  /** Whoever asks for days by "=" or "in" means all their times, and by the empty text what is missing. */
+  /** Whoever asks for days by "=" or "in" means all their times, and by the empty text or the dash of a sheet what is missing. */
   function testEach(column: Column, start: number, end: number, equal: readonly string[]): void {
     const testOf = (place: number): string => {
       const times = kindOf(column) === 'date' && timesIn(String(constants[place]))
       if (times) return `between '${times[0]}' and '${times[1]}'`
-      return constants[place] === '' ? isMissing : `= ${literal(read[place])}`
+      const isNothing = constants[place] === '' || (column.type !== 'text' && isDash(constants[place]))
+      return isNothing ? isMissing : `= ${literal(read[place])}`
     }
     const [, before = '', own = '', sign = '', others = ''] = equal
     const tests = Array.from(others.matchAll(/\d+/g), ([place]) => testOf(Number(place)))

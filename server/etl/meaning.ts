@@ -22,8 +22,8 @@ export interface Use {
 export const isWritten = (text: string) => !isEmptyText(text) && !isDash(text)
 
 /** Words stand among numbers and dates for a missing one, such as '待定'. */
-export const isWord = (text: unknown) =>
-  text !== '' && readNumber(text) === undefined && readDate(String(text)) === undefined
+export const isWord = (text: string) =>
+  isWritten(text) && readNumber(text) === undefined && readDate(text) === undefined
 
 /** Accounts have dots as days may have, and would be in years that nobody counts: "2221.01.05". */
 export const isAccount = (text: string) => /^(?!19|20)\d{4}(\.\d|$)/.test(text)
