@@ -1,4 +1,5 @@
 import { quoteName } from '../core/quote-name'
+import { otherRows } from './other-rows'
 
 /**
  * Binary arithmetic leaves traces: 0.1 + 0.2 is more than 0.3, and the half cent of 1.005 lies below a half. Databases keep an
@@ -161,6 +162,8 @@ export function exactArithmetic({
     return one.length > 0 && other.length > 0 && !one.some((owner) => other.includes(owner))
   }
 
+  const isOfOtherRow = sheets ? otherRows({ words, written, next }) : () => false
+
   /** Has blanks count as 0 beside an operator, and texts of figures as numbers. */
   function fillSides(sign: string, at: number, sheets: Sheets): void {
     const isSum = sum.test(sign)
@@ -174,8 +177,11 @@ export function exactArithmetic({
         wrap(...side, 'cast(', ' as numeric)')
     }
     if (/^(in|between|==?)$/.test(sign)) return
-    const numbers = sides.filter((side) => sheets.isNumber(...side))
-    const blanks = sides.filter((side) => sheets.mayBeBlank(...side))
+    const present = sides.filter(
+      (side) => !sides.some((other) => other !== side && isOfOtherRow(side, other)),
+    )
+    const numbers = present.filter((side) => sheets.isNumber(...side))
+    const blanks = present.filter((side) => sheets.mayBeBlank(...side))
     const isUnequal = /^(<>|!=)$/.test(sign)
     // An invoice without payments is not paid in part, and a customer without a limit is not beyond it.
     if (!isSum && !isUnequal && areOfOthers(...sides)) return

@@ -161,6 +161,25 @@ it.each<[sql: string, meant?: string]>([
     'with b as (select no, amount, lag(amount) over (order by no) last from bills) select no, amount - last from b',
     'with b as (select no, amount, lag(amount) over (order by no) last from bills) select no, ifnull(amount, 0) - last from b',
   ],
+  [
+    'with m as (select client, sum(amount) s from bills group by client) select a.client, round(a.s - b.s, 2) from m a left join m b on b.client < a.client',
+    'with m as (select client, total(amount) s from bills group by client) select a.client, a.s - b.s from m a left join m as b on b.client < a.client',
+  ],
+  [
+    'select no, round(pieces - (select b.pieces from bills b where b.no < a.no order by b.no desc limit 1), 2) from bills a',
+    'select no, pieces - lag(pieces) over (order by no) from bills',
+  ],
+  [
+    'select no from bills a where amount > (select amount from bills b where b.no < a.no order by no limit 1)',
+  ],
+  [
+    'select b.no, b.amount - r.amount from bills b left join receipts r on r.bill = b.no and r.id > 1',
+    'select b.no, ifnull(b.amount, 0) - ifnull(r.amount, 0) from bills b left join receipts r on r.bill = b.no and r.id > 1',
+  ],
+  [
+    'select a.id, a.dr - b.cr from entries a left join entries b on b.id = a.id + 1 where a.id < 6',
+    'select a.id, ifnull(a.dr, 0) - ifnull(b.cr, 0) from entries a left join entries b on b.id = a.id + 1 where a.id < 6',
+  ],
   ['select no, pieces from bills order by 2'],
   ['select max(x) from (select pieces x from bills union all select dr from entries)'],
   ['select julianday(min(day)) from receipts'],
