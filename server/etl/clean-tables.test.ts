@@ -66,12 +66,17 @@ fill(
 )
 sheets.close()
 
-/** Asks in an input, and in a join of all tables. */
+/** Asks in an input, and in a join of tables and of what another input has computed. */
 function graphOf(sql: string) {
   const tables = ['entries', 'titles', 'bills', 'receipts']
   const inputs = tables.map((table) => [table, { name: 'tablein', conncode: 'trade', tablename: table }])
   const nodes = {
     ...Object.fromEntries(inputs),
+    entries: {
+      name: 'sqlin',
+      conncode: 'trade',
+      sql: 'select e.* from entries e left join titles on code = acc',
+    },
     q: { name: 'sqlin', conncode: 'trade', sql },
     j: { name: 'link', linktype: 'userdef', deflink: sql },
   }

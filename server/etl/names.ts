@@ -27,6 +27,11 @@ const endOfColumns = /^(from|where|group|order|limit|union|except|intersect|[);]
 
 const isName = (token: string) => /^["`[\p{L}_]/u.test(token) && !/^(end|null)$/i.test(token)
 
+function ownColumn(input: Named, name: string): ColumnOf[] {
+  const column = findColumn(input, name)
+  return column ? [[input, column]] : []
+}
+
 /** As in "case rate when '13%'", which compares what is written. */
 const isCase = (tokens: readonly string[], at: number) =>
   /^case$/i.test(tokens[tokens[at - 1] === '.' ? at - 3 : at - 1] ?? '')
@@ -122,10 +127,9 @@ export function readStatement({ text, values }: Sql, inputs: readonly Named[]) {
     if (ordering.has(place)) return queries.flatMap(({ columns }) => given(columns[Number(name) - 1] ?? []))
     const owner = tokens[place - 1] === '.' && nameAt(place - 2)
     const owners = inputs.filter(({ alias }) => alias !== undefined && foldCase(alias) === owner)
-    const own = (owners.length ? owners : inputs).flatMap((input): ColumnOf[] => {
-      const column = findColumn(input, nameIn(tokens[place] ?? ''))
-      return column ? [[input, column]] : []
-    })
+    const own = (owners.length ? owners : inputs).flatMap((input) =>
+      ownColumn(input, nameIn(tokens[place] ?? '')),
+    )
     if (owners.length || !spans.has(name)) return own
     const others = named(name)
     // "account as debit" says nothing of the table's own debit.
@@ -166,6 +170,12 @@ export function readStatement({ text, values }: Sql, inputs: readonly Named[]) {
       .slice(start, end)
       .some((place) => columnsAt(place).length > 0 && !conditionOf(place) && useAt(place).isCounted)
 
+  /** The columns that a column of the result gives. */
+  function givenAs(name: string): ColumnOf[] {
+    const found = named(foldCase(name))
+    return found.length ? found : inputs.flatMap((input) => ownColumn(input, name))
+  }
+
   const expressionsAt = (place: number) => spans.get(nameAt(place)) ?? []
   return {
     text,
@@ -174,6 +184,7 @@ export function readStatement({ text, values }: Sql, inputs: readonly Named[]) {
     comparisons,
     columnsAt,
     useAt,
+    givenAs,
     expressionsAt,
     /** Columns that "except", "intersect" or "union" bring together. */
     united: queries

@@ -132,6 +132,12 @@ export async function overTables(given: Sql, tables: readonly Table[], reader: R
     /** Columns of these types whose values are still as they are written. */
     passing: [...columns.values()].flat().filter(passes),
     warnings: [...warnings, ...told],
+    /** Columns of the result, which has made numbers of a sheet's texts. */
+    resulting: (found: readonly Column[]): Column[] =>
+      found.map((column) => ({
+        ...column,
+        isText: column.isText || statement.givenAs(column.name).some(([, { isText }]) => isText),
+      })),
     /** Rows over these tables, as they stand behind "from". */
     over: (statement: string): Sql => ({
       text: parts.length
