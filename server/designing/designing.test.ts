@@ -206,6 +206,18 @@ it.each<[told: string, settings: object]>([
   expect((await save('referring', { list: [{ type: 'table', cols: [column] }] })).notice).toBe('')
 })
 
+it('tells designers once how many records hold what their form refuses from now on', async () => {
+  await addDataSet('phones', { cdscode: 'customer', cvoucherno: 'customer' })
+  const told = async (regex: string, more = {}) =>
+    (await save('phones', { list: [{ type: 'text', field: 'cphone', regex, ...more }] })).notice
+  expect(await told('^[\\d-]+$')).toBe('')
+  expect(await told('^\\d{18}$', { options: { disabled: true } })).toBe('')
+  expect(await told('^\\d{18}$')).toMatch(
+    /^[1-9]\d*张单据的“[^”]*电话”不符合现在的“验证类型”，更正后才能保存$/,
+  )
+  expect(await told('^\\d{18}$')).toBe('')
+})
+
 it('tells designers where a reference fills names into fields that hold codes', async () => {
   await addDataSet('sale', { cdscode: 'order', cvoucherno: 'order' })
   const told = async (referfield: string, retfield: string) => {

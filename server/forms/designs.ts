@@ -43,6 +43,7 @@ import { lostNames, namesInLists } from './lost-names'
 import { lostForms, lostImageMenus, mixedForms, staleLists } from './opened-forms'
 import { namePart, partTitle } from './portal-parts'
 import { referenceGaps } from './reference-gaps'
+import { patternsIn, refusedRecords } from './refused-records'
 import { lostWith } from './suspending'
 
 /** Designs carry pasted pictures and the results of test runs. */
@@ -259,6 +260,7 @@ export const designOperations = [
         )
       const [model] = definitions.flatMap((one) => targetOf(companyOf(db), one).model ?? [])
       const namesBefore = model && namesInLists(db, model)
+      const patternsBefore = patternsIn(db, formid)
       const stopsBefore = new Set(stopsIn({ db, user }, formid).map(String))
       const mixedBefore = new Set(mixedForms(db, formid).map(String))
       const wasSuspended = formsOf(db).get(formid)?.isSuspended
@@ -279,6 +281,7 @@ export const designOperations = [
       const stops: Words[] = stopsIn({ db, user }, formid).filter((stop) => !stopsBefore.has(String(stop)))
       if (formsOf(db).get(formid)?.isSuspended && !wasSuspended) stops.push(...lostWith(db, formid))
       if (namesBefore) stops.push(...lostNames(db, model, namesBefore, formid))
+      if (model) stops.push(...refusedRecords(db, model, patternsBefore, formid))
       stops.push(...mixedForms(db, formid).filter((each) => !mixedBefore.has(String(each))))
       stops.push(...lostImageMenus(db, list), ...(await misnamedFilters({ db, user }, formid)))
       stops.push(

@@ -94,8 +94,6 @@ function holdsCodes(
     .all<{ code: string }>(`select distinct code from (${stored})`)
     .map(({ code }) => code)
   const rows = referRows(caller, source.name, source.key, { values, shown: [column] })
-  return (
-    values.length > 0 &&
-    values.every((code) => ![undefined, code].includes(rows.get(code)?.[column] as string))
-  )
+  const isCode = (code: string) => rows.has(code) && String(rows.get(code)?.[column]) !== code
+  return values.length > 0 && values.every(isCode)
 }

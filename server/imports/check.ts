@@ -27,6 +27,7 @@ import { timeOf } from '../core/dates'
 import { refuse, Refused } from '../core/operation'
 import { eachInPieces, mapInPieces, yieldToOthers } from '../core/pace'
 import { quoteName } from '../core/quote-name'
+import { refusedTexts } from '../core/refused-texts'
 import { findSource, readPage, selectionOf, type ListQuestion } from '../lists/selection'
 import { valueToClient, storedValue } from '../records/values'
 import type { Caller } from '../rights/forms'
@@ -35,7 +36,6 @@ import { fieldsOfFiles, keysOf, linkField, type FilledField, type Importer, type
 import { givenRow, isEmptied, noteFilled } from './filled'
 import { leftEmpty, rowComputer } from './formulas'
 import type { SheetRow } from './limits'
-import { refusedTexts } from './patterns'
 
 /** A row of an import, with values by the names of its fields. */
 export interface ImportRow extends ImportMarks {
