@@ -161,7 +161,7 @@ it('tells designers which forms their links and references open in vain', async 
   })
   const list = [
     { type: 'table', cols: [link('product'), link('produkt'), link('unused', '0')] },
-    { type: 'refer', options: { autorefer: '1', referformid: 'form_refer_prodct' } },
+    { type: 'refer', title: '商品', options: { autorefer: '1', referformid: 'form_refer_prodct' } },
     // Neither opens a form: one has another editor by now.
     {
       type: 'table',
@@ -179,7 +179,7 @@ it('tells designers which forms their links and references open in vain', async 
   ]
   expect(await save('linked', { list })).toMatchObject({
     notice:
-      '图片菜单[nowhere]不存在；窗体 produkt、form_refer_prodct、bord、ordr 不存在，点击后不能打开；' +
+      '图片菜单[nowhere]不存在；窗体 produkt、form_refer_prodct（商品）、bord、ordr 不存在，点击后不能打开；' +
       '请把地址改为 #/pshow?formid=sales_board，否则图表等不会显示',
   })
 })

@@ -24,7 +24,7 @@ export function lostForms(db: Db, design: unknown[], kind: string): Sentence[] {
   const isNew = ({ given = [] }: OpenedForm) => given.includes('isnew')
   const ids = (forms: readonly OpenedForm[]) => forms.map(({ id }) => id)
   return [
-    ...sayOf(ids(lost), (names) => say`窗体 ${names} 不存在，点击后不能打开`),
+    ...sayOf(lost.map(withPlace), (names) => say`窗体 ${names} 不存在，点击后不能打开`),
     ...partlyShown(partly),
     ...sayOf(
       dialogs.flatMap(({ id, type }) => {
@@ -44,6 +44,13 @@ export function lostForms(db: Db, design: unknown[], kind: string): Sentence[] {
         say`窗体 ${names} 打开后不会新增单据，请在其“窗体格式加载后事件”中使用代码模板“打开时新增单据”`,
     ),
   ]
+}
+
+/** The id, with the title of the column or control whose setting it is. */
+function withPlace({ id, namedIn }: OpenedForm): string {
+  const { title, label } = Object(namedIn) as ControlDescriptor
+  const place = title || label
+  return place ? `${id}（${String(place)}）` : id
 }
 
 /** What dialogs of the type "portal" show, by the kind of the page that opens them. Those of forms ask for an address. */

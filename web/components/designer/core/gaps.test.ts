@@ -57,9 +57,10 @@ test.each<[string, ControlDescriptor[], string[]]>([
   ],
   ['a link to a record', [grid(link('{ key: row.keyid }'))], []],
   ['a link that cannot be read', [grid(link('row.keyid}'))], [brokenLink]],
+  ['a column that was one', [grid({ ...link('row.keyid}'), coltype: '' })], []],
   [
     'one in a column of several',
-    [grid({ label: '操作', options: { custom: [link('{key')] } })],
+    [grid({ label: '操作', coltype: 'custom', options: { custom: [link('{key')] } })],
     [brokenLink],
   ],
   ['a list', [grid(), search('grid')], []],

@@ -70,7 +70,7 @@ export function gapsIn(
     ),
     textAbout(
       '{0} 的“单据联查”的参数无法执行，点击后不能打开',
-      columns.flatMap(withParts).filter(hasBrokenLink),
+      columns.flatMap(linksOf).filter(hasBrokenLink),
     ),
     ...slipsIn(scripts, { form, list }, dataSources),
     textAbout('{0} 的参照对应字段不存在或不成对，选取后不会填入', withLostPairs(list, dataSources)),
@@ -148,11 +148,12 @@ function hasIdleFormula(column: GridColumn): boolean {
   return scriptFault(script) === undefined && !hasResult(script)
 }
 
-/** A column, and the links and buttons of one that consists of them. */
-const withParts = (column: GridColumn): ControlDescriptor[] => [
-  column,
-  ...recordsIn<ControlDescriptor>(column.options?.custom),
-]
+/** What of a column may open a form. It keeps the settings of what it was before. */
+function linksOf(column: GridColumn): ControlDescriptor[] {
+  const { isLink, holds } = columnKind(column)
+  if (isLink) return [column]
+  return holds === 'parts' ? recordsIn<ControlDescriptor>(column.options?.custom) : []
+}
 
 /** What a form is opened with is an expression. */
 function hasBrokenLink({ islink, linkformid, linkpara }: ControlDescriptor): boolean {
