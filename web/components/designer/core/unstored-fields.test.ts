@@ -63,6 +63,11 @@ test.each<[string, ControlDescriptor[], string[]]>([
     ],
     ['memo'],
   ],
+  [
+    'columns of what a reference knows, where people can write',
+    [grid('lines', { field: 'product$kind', edittype: 'text', editable: true })],
+    ['product$kind'],
+  ],
   ['columns without data', [grid('lines', { field: 'x', coltype: 'link' })], []],
   ['columns of a list, or of nothing', [grid('orders', text('x')), grid('', text('x'))], []],
   ['cards', [card('lines', text('product'), text('memo')), card('orders', text('x'))], ['memo']],

@@ -132,9 +132,11 @@ export const headFields = (dataSources: readonly DataSource[]): Fields =>
 export const rowFields = (control: ControlDescriptor, dataSources: readonly DataSource[]): Fields =>
   storedFields(dataSources.filter(({ type, sourcecode }) => type === 'vobody' && shows(control, sourcecode)))
 
-/** "product$category" shows what a reference knows. */
-function lacks(fields: Fields, { field }: ControlDescriptor): boolean {
-  return Boolean(fields && field && !field.includes('$') && !fields.has(field))
+/** "product$category" shows what a reference knows, and stores nothing that people write there. */
+function lacks(fields: Fields, input: ControlDescriptor): boolean {
+  const { field } = input
+  const isShown = field?.includes('$') && !fieldOf(input).isOpen
+  return Boolean(fields && field && !isShown && !fields.has(field))
 }
 
 /** Its user fills the field. The files of a class belong to the record as a whole. */
