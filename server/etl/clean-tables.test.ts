@@ -64,6 +64,7 @@ fill(
   '2|F001|20260310=2026-03-10|￥400.00=400|30.00元=30|2026/3/18 0:00=2026-03-18|46091=2026-03-10',
   '3|F002|20260301=2026-03-01|￥2,500.00=2500||2026/3/2 0:00=2026-03-02|46082=2026-03-01',
 )
+fill('ledger2', 'acc:text', '1001', '1122', '140301', '2202', '500101', '6602')
 sheets.close()
 
 /** Asks in an input, and in a join of tables and of what another input has computed. */
@@ -218,6 +219,10 @@ it.each<[sql: string, meant?: string]>([
     "select no from bills where due < '2026-03-02'",
   ],
   ['select main.entries.acc, total(main.entries.dr) from main.entries group by 1 order by 1'],
+  ["select acc from ledger2 where acc < '2' order by acc"],
+  [
+    "select acc, case when acc < '2' then 'a' when acc >= '6' then 'b' else 'c' end from ledger2 order by acc",
+  ],
 ])('a sheet answers as a clean table does: %s', async (sql, meant = sql) => {
   const user = { code: 'sheji', name: '', company: '', rights: [] }
   const parameters = JSON.stringify([{ paracode: 'month', paraname: '月', defvalue: '3', paramemo: '' }])

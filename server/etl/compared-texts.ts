@@ -5,7 +5,7 @@ import { say, typed, type Words } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import { kindOf, type Column } from './columns'
 import type { DataSet } from './data-set'
-import { isAccount, isWritten, meaningOf } from './meaning'
+import { areAccounts, isAccount, isWritten, meaningOf } from './meaning'
 
 /** The rows that a trial shows are enough to tell what a column holds. */
 export type ColumnOf = readonly [input: Pick<DataSet, 'rows'> & { keepsWritten?: boolean }, column: Column]
@@ -42,7 +42,14 @@ export function textFaults(column: ColumnOf, { isOrder, isBeginning, constants =
   if (types.size === 1 && !types.has('text')) return told
 
   const texts = [...new Set([...values, ...others])].filter(isWritten).sort()
-  const read = readingOf(texts, isOrder && constants.some((each) => typeof each === 'number'))
+  const isAsked = isOrder && constants.some((each) => typeof each === 'number')
+  // "account < '2'" asks for a class of accounts.
+  const isClass =
+    isOrder &&
+    !isAsked &&
+    !beside &&
+    areAccounts([...values.filter(isWritten), ...others.map((each) => each.padEnd(4, '1'))])
+  const read = isClass ? undefined : readingOf(texts, isAsked)
   // "2026/12/31 18:30" comes after "2026/12/31".
   const hasDays = [values, others].some((side) => !side.some(namesTime))
   const dayOf = (time?: number) => time && new Date(time).setHours(0, 0, 0, 0)

@@ -11,6 +11,8 @@ export interface Use {
   isCompared?: boolean
   /** By "<", or as one of several in "max(debit, credit)". */
   isRanged?: boolean
+  /** With a text in quotes, as in "account < '2'". */
+  isQuoted?: boolean
   /** By "order by", or by "max()". */
   isSorted?: boolean
   /** Beside a day, or where only days are understood. */
@@ -61,7 +63,7 @@ export function meaningOf(all: readonly string[], use: Use): 'number' | 'date' |
   if (isAmount) return 'number'
   if (texts.some((text) => /^0\d|^\d+(\.\d+){2}/.test(text))) return 'text'
   if (use.isCounted) return 'number'
-  if (areCodes(texts, use.isCompared && use.isRanged)) return 'text'
+  if (areCodes(texts, use)) return 'text'
   const isOrdered = use.isRanged || (use.isSorted && !areInOrder(numbers))
   return isAsked || isOrdered || all.some(isDash) ? 'number' : 'text'
 }
@@ -70,15 +72,24 @@ export function meaningOf(all: readonly string[], use: Use): 'number' | 'date' |
 const areInOrder = (texts: string[]) =>
   texts.sort().every((text, at) => Number(texts[at - 1] ?? text) <= Number(text))
 
+/** Accounts have four digits, and two more on each level below. */
+export const areAccounts = (texts: readonly string[]): boolean =>
+  texts.every((text) => /^[1-9]\d{3}(\.\d+|((?!00)\d\d)*)$/.test(text))
+
 /**
  * Accounts have others below them, as 1002 has 100201 and 1002.10. The item 1.10 is another one than 1.1. Phones and cards have
  * more digits than whole amounts.
  */
-function areCodes(texts: readonly string[], isRanged = false): boolean {
+function areCodes(texts: readonly string[], { isCompared, isRanged, isQuoted }: Use): boolean {
   const known = new Set(texts)
   const numbers = new Set(texts.map(Number))
   const parents = new Set(texts.map((text) => text.slice(0, 4)))
-  const areAccounts = texts.every((text) => /^[1-9]\d{3}(\.\d+|((?!00)\d\d)*)$/.test(text))
   const areLong = texts.every((text) => /^\d{11,}$/.test(text))
-  return areLong || (numbers.size < known.size && !isRanged) || (areAccounts && parents.size < known.size)
+  // Whole amounts come in all lengths, and nobody puts them in quotes.
+  const areRead = !isCompared && (isQuoted || (known.size > 4 && texts.some((text) => text.length > 5)))
+  return (
+    areLong ||
+    (numbers.size < known.size && !(isCompared && isRanged)) ||
+    (areAccounts(texts) && (areRead || parents.size < known.size))
+  )
 }

@@ -2,7 +2,7 @@ import { foldCase } from '../../common/fold-case'
 import { comparisonsIn } from '../company/comparisons'
 import { tokensOf } from '../company/parameters'
 import type { Sql, SqlValue } from '../core/database'
-import { findColumn, nameIn, type Column } from './columns'
+import { type Column, findColumn, identifier, nameIn } from './columns'
 import type { ColumnOf } from './compared-texts'
 import type { DataSet } from './data-set'
 
@@ -123,7 +123,9 @@ export function readStatement({ text, values }: Sql, inputs: readonly Named[]) {
   }
 
   function columnsAt(place: number): ColumnOf[] {
-    const name = nameAt(place)
+    const [name, word = ''] = [nameAt(place), tokens[place]]
+    // As in "order by", where a sheet has a column of that name.
+    if (/^\p{L}/u.test(word) && identifier(word) !== word) return []
     if (ordering.has(place)) return queries.flatMap(({ columns }) => given(columns[Number(name) - 1] ?? []))
     const owner = tokens[place - 1] === '.' && nameAt(place - 2)
     const owners = inputs.filter(({ alias }) => alias !== undefined && foldCase(alias) === owner)

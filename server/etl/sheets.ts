@@ -97,6 +97,7 @@ function usesIn(statement: Statement, columns: ReadonlyMap<Column, string[]>): M
           /^when\d/i.test(after) ||
           (/^(cast|integer)\(\)$/.test(made) && !/^as(text|(var)?char)/i.test(after)),
         isRanged: isOrder && made !== 'order',
+        isQuoted: places.some((place) => tokens[place]?.startsWith("'")),
         isSorted,
         isDay:
           (takesDays(tokens, at) && !beside.includes('||')) ||
