@@ -18,6 +18,8 @@ export interface GridProps {
   griddata?: Row[]
   /** The rows that the grid pages itself. */
   innerdata?: Row[]
+  /** The component around it stores what people change in its rows. */
+  keepschanges?: boolean
   /** The host's data sets, by code. */
   remotedata?: Row
   formlock?: unknown

@@ -66,8 +66,8 @@ export const permissions: GridFeature<Permissions> = (grid) => {
       return require.includes(field) || (byDesign && editable.includes(field))
     },
     tellUnkept() {
-      const { config, isRecordBody, parent, rowHost } = grid
-      if (isRecordBody || !config.datasource || !rowHost) return
+      const { config, props, isRecordBody, parent, rowHost } = grid
+      if (isRecordBody || props.keepschanges || !config.datasource || !rowHost) return
       isKept ??= [rowHost, parent].some((host) => host && mayKeepChanges(config, toRaw(host.controls)))
       if (!isKept) tellUnkept()
     },
