@@ -224,8 +224,6 @@ test('lines that stand ready are none, whatever a script does to all of them, an
   await keyboard.type('C0001')
   await walkTo(lines(page), 'Tab')
   expect(await sum()).toBe(0)
-  await keyboard.press('ArrowDown')
-  await keyboard.press('Enter')
   await keyboard.type('P0101')
   await keyboard.press('Enter')
   // The product's price, and not what the line would have begun with.

@@ -52,7 +52,9 @@ export function cellKeys(
     const shown = columns.value.filter(showsValues)
     const { walkedRows: walked } = grid
     const at = from.row ? walked.indexOf(toRaw(from.row)) : -1
-    const place = Math.max(0, placeOf(shown, from.column)) + (at < 0 ? 0 : places)
+    // A new record begins at its first cell, wherever the one before was left.
+    const place =
+      at < 0 && grid.canedit ? 0 : Math.max(0, placeOf(shown, from.column)) + (at < 0 ? 0 : places)
     const row = walked[Math.max(0, Math.min(at + rows, walked.length - 1))]
     const next = shown[Math.max(0, Math.min(place, shown.length - 1))]
     return row && next && { row, column: next.column }
@@ -192,6 +194,14 @@ export function cellKeys(
     else event.preventDefault()
   }
 
+  /** Whoever has come to a table by Tab, and to no cell yet, writes into its first one. */
+  function writeFirst(event: KeyboardEvent): void {
+    if (grid.currow || !grid.canedit) return write(event)
+    move(0, 0)
+    write(event, event.key)
+    event.preventDefault()
+  }
+
   /**
    * Takes back the last entry, in an open cell one of its own or of those before it on the way. While somebody is writing
    * the browser takes back letters.
@@ -272,7 +282,7 @@ export function cellKeys(
       else if (key === 'F2' || (key === 'Enter' && !isRefused)) open(event)
       else if (key === ' ') tick()
       else if (key === 'Delete' || key === 'Backspace') empty()
-      else return isLetter(event) ? write(event) : undefined
+      else return isLetter(event) ? writeFirst(event) : undefined
       event.preventDefault()
     },
   }
