@@ -12,11 +12,22 @@ test('a list is scrolled to its last row at any height, follows the arrows, and 
   // One row more or less in sight.
   for (const height of [800, 768]) {
     await page.setViewportSize({ width: 1366, height })
-    await list.evaluate((element) => (element.scrollTop = element.scrollHeight))
-    await expect.poll(() => lines.last().locator('td').first().textContent()).toBe('50')
+    // The list may follow the window's height only after somebody has scrolled.
     const rest = () =>
-      list.evaluate(({ scrollHeight, scrollTop, clientHeight }) => scrollHeight - scrollTop - clientHeight)
-    await expect.poll(rest).toBeLessThan(1)
+      list.evaluate((element) => {
+        element.scrollTop = element.scrollHeight
+        return element.scrollHeight - element.scrollTop - element.clientHeight
+      })
+    await expect
+      .poll(() =>
+        lines
+          .last()
+          .locator('td')
+          .first()
+          .textContent()
+          .then(async (text) => [text, (await rest()) < 1]),
+      )
+      .toEqual(['50', true])
   }
 
   const code = await lines.last().locator('td').nth(1).textContent()
