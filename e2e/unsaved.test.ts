@@ -115,6 +115,7 @@ test('a removed file is back when the edit is given up, and gone with the save',
   // What an edit itself has brought goes at once.
   await button(page, '保存').click()
   await expect.poll(() => page.evaluate('activehost.vostate')).toBe('browse')
+  await Promise.all([page.waitForResponse(/sysrun_getfiles/), page.reload()])
   await button(page, '修改').click()
   for (const end of ['放弃', '保存']) {
     await press('删除 报价.txt')
