@@ -2,7 +2,7 @@ import { foldCase } from '../../common/fold-case'
 import { comparisonsIn } from '../company/comparisons'
 import { tokensOf } from '../company/parameters'
 import type { Sql, SqlValue } from '../core/database'
-import { type Column, findColumn, identifier, nameIn } from './columns'
+import { findColumn, identifier, nameIn, type Column } from './columns'
 import type { ColumnOf } from './compared-texts'
 import type { DataSet } from './data-set'
 

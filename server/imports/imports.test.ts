@@ -15,6 +15,13 @@ const forms = formsOf(server.db)
 const headers = server.signIn('lina')
 const base = await server.app.listen({ port: 0, host: '127.0.0.1' })
 afterAll(() => server.stop())
+
+/** A further form for the records of a model, as long as the test runs. */
+function storeForm(id: string, title: string, model: string, list: unknown[]): void {
+  const datasets = [{ kind: 'datamodel', code: model, model }]
+  storeFormFile(server.db, id, { title, datasets, design: { form: {}, list } } as unknown as FormFile)
+  onTestFinished(() => void forms.delete(id))
+}
 beforeEach(() => void server.db.run("delete from vo_customer where ccode like 'NEW%'"))
 
 interface Reply<Result> {
@@ -441,13 +448,7 @@ it.each([
   }
   // The model has choices for one of them.
   const list = ['cservices', 'cmemo'].map((field) => ({ type: 'select', field, title: field, options }))
-  const datasets = [{ kind: 'datamodel', code: 'order', model: 'order' }]
-  storeFormFile(server.db, 'own', {
-    title: '单据',
-    datasets,
-    design: { form: {}, list },
-  } as unknown as FormFile)
-  onTestFinished(() => void forms.delete('own'))
+  storeForm('own', '单据', 'order', list)
   const { result } = await upload(
     'order',
     [
@@ -725,13 +726,7 @@ it('a file may call its columns what its form says, and what the model says', as
     // What the model calls another field.
     control('cmemo', '付款方式'),
   ]
-  const datasets = [{ kind: 'datamodel', code: 'order', model: 'order' }]
-  storeFormFile(server.db, 'till', {
-    title: '柜台单',
-    datasets,
-    design: { form: {}, list },
-  } as unknown as FormFile)
-  onTestFinished(() => void forms.delete('till'))
+  storeForm('till', '柜台单', 'order', list)
   const read = async (titles: string[], ...cells: string[]) => {
     const { result } = await upload('order', [titles, cells], { formid: 'till' })
     return ['ccustomer', 'cpayment', 'cmemo', 'cerror_msg'].map((field) => result[0]?.[field])
@@ -755,13 +750,7 @@ it('a file may call its columns what its form says, and what the model says', as
 it('leaves out a column that is one field in the form and another where the sheet may come from', async () => {
   const titles = { ccode: '客户编码', ccontact: '供方经办人', caddress: '联系人', cphone: '手机' }
   const list = Object.entries(titles).map(([field, title]) => ({ type: 'text', key: field, field, title }))
-  const datasets = [{ kind: 'datamodel', code: 'customer', model: 'customer' }]
-  storeFormFile(server.db, 'supplier', {
-    title: '供方',
-    datasets,
-    design: { form: {}, list },
-  } as unknown as FormFile)
-  onTestFinished(() => void forms.delete('supplier'))
+  storeForm('supplier', '供方', 'customer', list)
   const cases: [formid: string, titles: string[], fields: string[]][] = [
     ['supplier', ['客户编码', '联系人'], ['ccode', '联系人/供方经办人']],
     ['supplier', ['客户编码', '联系人', '送货地址'], ['ccode', '联系人/供方经办人', 'caddress']],
@@ -801,13 +790,7 @@ it('demands what each record shows, and gives a title to the field that the form
       cols: [control('ddelivery', { title: '进场日期', options })],
     },
   ]
-  const datasets = [{ kind: 'datamodel', code: 'order', model: 'order' }]
-  storeFormFile(server.db, 'fair', {
-    title: '展会',
-    datasets,
-    design: { form: {}, list },
-  } as unknown as FormFile)
-  onTestFinished(() => void forms.delete('fair'))
+  storeForm('fair', '展会', 'order', list)
   // The last one stands on this form alone.
   const titles = ['客户编码', '付款方式', '商品编码', '数量', '进场日期']
   const { result, remarks } = await upload('order', [titles, ['C0001', '婚礼', 'P0101', 1]], {
@@ -833,10 +816,7 @@ it('keeps months and weeks as their first day, in heads and in lines, also where
     date('cmemo', { datetype: 'month' }),
     { type: 'table', key: 'lines', datasource: 'order_lines', cols },
   ]
-  const datasets = [{ kind: 'datamodel', code: 'order', model: 'order' }]
-  const design = { form: {}, list }
-  storeFormFile(server.db, 'months', { title: '账期', datasets, design } as unknown as FormFile)
-  onTestFinished(() => void forms.delete('months'))
+  storeForm('months', '账期', 'order', list)
   const [day, text] = [new Date(Date.UTC(2027, 4, 30)), '2027-05-30']
   const titles = ['ddelivery', 'ddate', 'cmemo', '商品编码', '数量', '周']
   const rows = [day, text].map((given) => [given, given, given, 'P0101', 1, given])

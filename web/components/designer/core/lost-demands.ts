@@ -61,9 +61,11 @@ export function filledIn({ list }: FormDesign): Demands {
   )
 }
 
-/** The titles of what was filled before, and what nothing in the design fills any more. Without their grid there are no lines. */
-export function lostFilled(before: Demands, design: FormDesign): string[] {
-  const now = filledIn(design)
+/**
+ * The titles of what was filled before and isn't now, though neither a reference nor a script may fill it. Without their grid
+ * there are no lines.
+ */
+function lostIn(before: Demands, design: FormDesign, now: ReadonlySet<string>): string[] {
   const paths = Array.from(inputsIn(design.list), ([path]) => path)
   const isLost = (path: string) => {
     const [field = '', body = ''] = path.split('.').reverse()
@@ -73,25 +75,29 @@ export function lostFilled(before: Demands, design: FormDesign): string[] {
   return [...before].flatMap(([path, title]) => (isLost(path) ? title : []))
 }
 
+/** What nothing in the design fills any more. */
+export const lostFilled = (before: Demands, design: FormDesign): string[] =>
+  lostIn(before, design, new Set(filledIn(design).keys()))
+
 /**
- * The titles of what people had to fill in before, and what new records lack from now on: its input is deleted, hidden or has
- * another field. Whoever no longer demands it in its place has meant that. Without their grid there are no lines.
+ * What people had to fill in before, and what new records lack from now on: its input is deleted, hidden or has another field.
+ * Whoever no longer demands it in its place has meant that.
  */
 export function lostDemands(
   before: Demands,
   design: FormDesign,
   tables: readonly DataModelTable[],
 ): string[] {
-  const now = Array.from(inputsIn(design.list), ([path]) => path)
-  const controls = [...walkControls(design.list)]
   const filled = new Set([
     ...tables.flatMap(({ given = [] }) => given),
-    ...controls.flatMap(({ field, options }) => (isBlank(options?.defaultValue) ? [] : field)),
+    ...[...walkControls(design.list)].flatMap(({ field, options }) =>
+      isBlank(options?.defaultValue) ? [] : field,
+    ),
   ])
-  const isLost = (path: string) => {
-    const [field = '', body = ''] = path.split('.').reverse()
-    const isThere = now.some((other) => other.startsWith(body && `${body}.`))
-    return isThere && !now.includes(path) && !filled.has(field) && !mayBeFilled(design, field)
-  }
-  return [...before].flatMap(([path, title]) => (isLost(path) ? title : []))
+  const byOthers = [...before.keys()].filter((path) => filled.has(path.split('.').at(-1)))
+  return lostIn(
+    before,
+    design,
+    new Set([...byOthers, ...Array.from(inputsIn(design.list), ([path]) => path)]),
+  )
 }
