@@ -1,6 +1,6 @@
 import { addTo } from '../../common/add-to'
 import { refuse } from '../core/refusal'
-import { exactArithmetic } from './exact-arithmetic'
+import { exactArithmetic, type Sheets } from './exact-arithmetic'
 import { isNumber as holdsNumber, type ModelField } from './model'
 
 /**
@@ -63,12 +63,8 @@ const isName = (word: string) =>
 const unquoted = (name: string) => name.replace(/^["`[](.+).$/s, '$1')
 
 /** What a data job knows of its tables. */
-interface SheetColumns {
-  /** Whether something else comes in place of a word. */
-  isRewritten(place: number): boolean
+interface SheetColumns extends Pick<Sheets, 'isRewritten' | 'areOfOthers' | 'isOfOtherRow' | 'mayMiss'> {
   numbers: readonly string[]
-  /** Numbers that people leave blank for 0. */
-  blanks: readonly string[]
 }
 
 /**
@@ -307,9 +303,8 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = [], amoun
         isText: within((expression) => givingWords(expression).some((each) => text.test(each))),
         isNoNumber,
         sheets: sheets && {
-          isRewritten: sheets.isRewritten,
+          ...sheets,
           isNumber: within(givesSome(sheets.numbers, keepingBlanks)),
-          mayBeBlank: within(givesSome(sheets.blanks, keepingBlanks)),
           areFigures: within(areFigures),
         },
       })

@@ -1,5 +1,4 @@
 import { quoteName } from '../core/quote-name'
-import { otherRows } from './other-rows'
 
 /**
  * Binary arithmetic leaves traces: 0.1 + 0.2 is more than 0.3, and the half cent of 1.005 lies below a half. Databases keep an
@@ -25,12 +24,18 @@ interface Statement {
 
 type Test = (start: number, end: number) => boolean
 
-interface Sheets {
+type Span = readonly [start: number, end: number]
+
+export interface Sheets {
   /** Whether something else comes in place of a word. */
   isRewritten(place: number): boolean
-  isNumber: Test
+  /** Whether the rows of two sides are different ones, and whether one side may lack the other's row before. */
+  areOfOthers(one: Span, other: Span): boolean
+  isOfOtherRow(one: Span, other: Span): boolean
+  /** Whether an expression may lack its row. */
+  mayMiss(expression: Span): boolean
   /** Ledgers leave one side of each line blank, which counts as 0. */
-  mayBeBlank: Test
+  isNumber: Test
   /** Whether a text is given that a number beside it makes one, as in "strftime('%m', day) = 3". */
   areFigures: Test
 }
@@ -60,8 +65,6 @@ const sum = /^([-+]|\|\|)$/
 const wholeOrNothing = /^(ceil|ceiling|floor|iif|integer|sign)\(\)$/
 /** A format for one amount, as in "printf('%.2f 元', total)". */
 const amountFormat = /^'[^%]*%,?\.\d+f[^%]*'$/
-/** Who gives another value for a missing one. */
-const choosing = /^(coalesce|ifnull|nullif)\(\)$/
 /** Of these, also of whole numbers, people want shares. */
 const total = /^(sum|count|total)\(\)$/
 const operand = /[\p{L}\p{N}_"`\])}']$/u
@@ -138,38 +141,27 @@ export function exactArithmetic({
   const fill = (start: number, end: number) => wrap(start, end, 'ifnull(', ', 0)')
 
   /** A sum of blanks is 0, and so is the greater of two; but a blank alone is no least amount. */
-  function fillArguments(call: string, at: number, { mayBeBlank }: Sheets): void {
+  function fillArguments(call: string, at: number, { isNumber, mayMiss }: Sheets): void {
     const ends = [at + 1]
     do ends.push(next(ends.at(-1) ?? at, 1, /^[),;]$/))
     while (word(ends.at(-1) ?? at) === ',')
-    // Whoever asks whether there is a sum means the rows of a join.
-    const isAsked = /^(is|isnull|notnull)$/.test(word((ends.at(-1) ?? at) + 1)) || choosing.test(word(at - 2))
-    if (call === 'sum()' ? isAsked : ends.length < 3) return
+    // Behind a join a sum may have no rows at all, and is nothing then.
+    if (call === 'sum()' ? mayMiss([at + 2, ends[1] ?? at]) : ends.length < 3) return
     for (const [place, end] of ends.slice(1).entries()) {
       const start = (ends[place] ?? at) + 1
-      if (word(start) !== 'distinct' && mayBeBlank(start, end)) fill(start, end)
+      if (word(start) !== 'distinct' && isNumber(start, end)) fill(start, end)
     }
   }
-
-  /** Whether two sides name their tables, and have none in common. */
-  function areOfOthers(...sides: (readonly [start: number, end: number])[]): boolean {
-    const [one = [], other = []] = sides.map((side) =>
-      Array.from(
-        written(...side).matchAll(/([\p{L}\p{N}_]+["`\]]?)\s*\.\s*["`[\p{L}_]/gu),
-        ([, owner = '']) => owner.toLowerCase(),
-      ),
-    )
-    return one.length > 0 && other.length > 0 && !one.some((owner) => other.includes(owner))
-  }
-
-  const isOfOtherRow = sheets ? otherRows({ words, written, next }) : () => false
 
   /** Has blanks count as 0 beside an operator, and texts of figures as numbers. */
   function fillSides(sign: string, at: number, sheets: Sheets): void {
     const isSum = sum.test(sign)
     const start = next(at, -1, before, ...(isSum ? [sum] : [])) + 1
     const end = endOf(at + 1, next(at, 1, behind, ...(isSum ? [sum] : [])))
-    const sides = [[start, at] as const, [at + 1, end] as const]
+    const sides = [
+      [start, at],
+      [at + 1, end],
+    ] as const
     if (start === at || isRow(start) || word(start - 1) === 'between') return
     for (const side of isSum ? [] : sides) {
       const others = sides.filter((each) => each !== side).flatMap((other) => words.slice(...other))
@@ -177,17 +169,13 @@ export function exactArithmetic({
         wrap(...side, 'cast(', ' as numeric)')
     }
     if (/^(in|between|==?)$/.test(sign)) return
-    const present = sides.filter(
-      (side) => !sides.some((other) => other !== side && isOfOtherRow(side, other)),
-    )
-    const numbers = present.filter((side) => sheets.isNumber(...side))
-    const blanks = present.filter((side) => sheets.mayBeBlank(...side))
+    const numbers = sides.filter((side) => sheets.isNumber(...side))
     const isUnequal = /^(<>|!=)$/.test(sign)
     // An invoice without payments is not paid in part, and a customer without a limit is not beyond it.
-    if (!isSum && !isUnequal && areOfOthers(...sides)) return
-    const areFilled = isUnequal ? blanks.length : numbers.length === 2 && (isSum || blanks.length)
-    if (areFilled) for (const side of numbers) fill(...side)
-    else if (isSum) for (const side of blanks) fill(...side)
+    if (!isSum && !isUnequal && (numbers.length < 2 || sheets.areOfOthers(...sides))) return
+    const isOfOtherRow = (side: Span) =>
+      sides.some((other) => other !== side && sheets.isOfOtherRow(side, other))
+    for (const side of numbers) if (!isOfOtherRow(side)) fill(...side)
   }
 
   if (sheets)

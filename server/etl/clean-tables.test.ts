@@ -155,6 +155,15 @@ it.each<[sql: string, meant?: string]>([
   [
     "select b.no, case when r.paid < b.amount then '部分' when r.paid is null then '未付' else '清' end from bills b left join (select bill, sum(amount) paid from receipts group by bill) r on r.bill = b.no",
   ],
+  [
+    "select code, case when dr < opening then '部分' when dr is null then '无' end from titles left join entries on acc = code",
+  ],
+  [
+    "select code, case when dr < opening then '部分' when dr is null then '无' end from (select * from titles left join entries on acc = code)",
+  ],
+  [
+    "select code, case when sum(dr) < opening then '部分' when sum(dr) is null then '无' end from titles left join entries on acc = code group by code",
+  ],
   ['select r.id from receipts r join bills b on b.no = r.bill and b.amount = r.amount'],
   ['select r.id from receipts r join bills b on b.no = r.bill where r.day > b.due'],
   ['select no, julianday(due) - julianday(day) from receipts r join bills b on b.no = r.bill'],

@@ -6,10 +6,6 @@ import { refuse } from '../core/refusal'
 export interface Column {
   name: string
   type: 'text' | 'number' | 'date' | 'datetime'
-  /** Its database keeps amounts in it, of which those without decimals are whole numbers there. */
-  hasAmounts?: boolean | undefined
-  /** Its database has it as texts, whatever designers call it. */
-  isText?: boolean | undefined
   /** The input of a join of which some rows come out several times, each with its amounts. */
   repeated?: string | undefined
 }

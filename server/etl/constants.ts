@@ -36,9 +36,10 @@ function timesIn(text: string): [first: string, last: string] | undefined {
  * what is missing. `made` has what became of the columns.
  */
 export function readConstants(
-  { text, tokens, constants, comparisons, columnsAt: writtenAt, expressionsAt, useAt }: Statement,
+  statement: Statement,
   made: ReadonlyMap<Column, Column>,
 ): Sql & { warnings: Words[] } {
+  const { text, tokens, constants, comparisons, columnsAt: writtenAt, expressionsAt, useAt } = statement
   const read = [...constants]
   const pieces = new Map<number, string>()
   const { conditionOf, isLastDay, meetsNumber } = comparisons
@@ -208,14 +209,12 @@ export function readConstants(
     const name = nameIn(tokens.slice(start, end).find(isName) ?? '')
     warnings.push(...endFaults({ name, type: 'number' }, place))
   }
-  const numbers = [...made].filter(([, { type }]) => type === 'number')
-  const namesOf = (columns: typeof numbers) => columns.map(([, { name }]) => name)
-  const amounts = namesOf(numbers.filter(([, { hasAmounts }]) => hasAmounts))
+  const numbers = [...made.values()].flatMap(({ name, type }) => (type === 'number' ? name : []))
   const spelled = tokens.map((token, place) => (isPartOfDay(place) ? String(constants[place]) : token))
-  const exactly = comparisonsIn(spelled, [], amounts).exactPieces(writtenIn(text), undefined, {
+  const exactly = comparisonsIn(spelled, [], numbers).exactPieces(writtenIn(text), undefined, {
+    ...statement,
     isRewritten: (place) => pieces.has(place),
-    numbers: namesOf(numbers),
-    blanks: namesOf(numbers.filter(([{ isText }]) => isText)),
+    numbers,
   })
   const bound: SqlValue[] = []
   const written = mapTokens(text, (token, place) => {

@@ -62,7 +62,7 @@ async function offerOf({ name, conncode, tablename, sql = '' }: EtlMeta, { reade
   const { givesNumber } = comparisonsIn(tokensOf(made.text))
   // A query for differences has no rows as long as all is well.
   const isNumber = ({ name }: Column) => !rows.length && givesNumber(name.toLowerCase())
-  const typed = made.resulting(columns).map((column) => ({
+  const typed = columns.map((column) => ({
     ...column,
     ...(isNumber(column) && { type: 'number' as const }),
     ...findColumn({ columns: made.passing }, column.name),

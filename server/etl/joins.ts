@@ -141,7 +141,7 @@ export async function ownJoinQuery(
   await reader.check(query)
   if (joined) return { ...joined, sql, warnings }
 
-  const result = { columns: made.resulting((await reader.lookAt(query)).columns) }
+  const result = await reader.lookAt(query)
   const fields = inOrder(meta.fields).map(({ fieldname, orifieldname = '' }): Selected => {
     const column =
       findColumn(result, fieldname) ??

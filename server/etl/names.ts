@@ -1,77 +1,19 @@
-import { foldCase } from '../../common/fold-case'
 import { comparisonsIn } from '../company/comparisons'
 import { tokensOf } from '../company/parameters'
 import type { Sql, SqlValue } from '../core/database'
-import { findColumn, identifier, nameIn, type Column } from './columns'
+import type { Column } from './columns'
 import type { ColumnOf } from './compared-texts'
 import type { DataSet } from './data-set'
+import { scopesIn, type Found, type Span } from './scopes'
 
 /** Rows that a statement reads, and what it calls them. */
-export type Named = Pick<DataSet, 'columns' | 'rows'> & { alias?: string }
-
-/** Where an expression begins and ends among a statement's tokens. */
-type Span = readonly [start: number, end: number]
-
-/** What stands between two brackets: the parts of a union give their values to the same columns. */
-interface Query {
-  names: string[]
-  columns: Span[][]
-  /** The column that is being read, if it is. */
-  start?: number | undefined
-  column: number
-  isOrdered?: boolean
-}
+export type Named = Pick<DataSet, 'name' | 'columns' | 'rows'>
 
 const counting = /^([-+*/%]|(abs|avg|round|sum|total)\(\))$/
-const endOfColumns = /^(from|where|group|order|limit|union|except|intersect|[);])$/i
-
-const isName = (token: string) => /^["`[\p{L}_]/u.test(token) && !/^(end|null)$/i.test(token)
-
-function ownColumn(input: Named, name: string): ColumnOf[] {
-  const column = findColumn(input, name)
-  return column ? [[input, column]] : []
-}
 
 /** As in "case rate when '13%'", which compares what is written. */
 const isCase = (tokens: readonly string[], at: number) =>
   /^case$/i.test(tokens[tokens[at - 1] === '.' ? at - 3 : at - 1] ?? '')
-
-/** The names behind "with": "ledger (account, amount) as (select". */
-function namesBefore(tokens: readonly string[], place: number): string[] {
-  let end = place - 1
-  while (/^(as|not|materialized)$/i.test(tokens[end] ?? '')) end--
-  if (end === place - 1 || tokens[end] !== ')') return []
-  const start = tokens.lastIndexOf('(', end)
-  return tokens.slice(start + 1, end).flatMap((token) => (token === ',' ? [] : foldCase(nameIn(token))))
-}
-
-/** All queries, and the numbers that stand for their columns, as in "order by 2". */
-function queriesIn(tokens: readonly string[]) {
-  const queryAt = (place: number): Query => ({ names: namesBefore(tokens, place), columns: [], column: 0 })
-  const all = [queryAt(0)]
-  const open = [...all]
-  const ordering = new Set<number>()
-  for (const [at, token] of [...tokens, ';'].entries()) {
-    const query = open.at(-1)
-    if (!query) break
-    if (query.start !== undefined && (token === ',' || endOfColumns.test(token))) {
-      const [before = '', last = ''] = tokens.slice(at - 2, at)
-      const hasName = at - query.start > 1 && !/^([.(]|distinct|all|[-+*/%|]+)$/i.test(before)
-      query.names[query.column] ??= isName(last) ? foldCase(nameIn(last)) : ''
-      ;(query.columns[query.column] ??= []).push([query.start, hasName ? at - 1 : at])
-      query.column++
-      query.start = token === ',' ? at + 1 : undefined
-    }
-    if (/^select$/i.test(token)) Object.assign(query, { start: at + 1, column: 0 })
-    if (endOfColumns.test(token)) query.isOrdered = /^order$/i.test(token)
-    if (query.isOrdered && /^(by|,)$/i.test(tokens[at - 1] ?? '') && /^\d+$/.test(token)) ordering.add(at)
-    if (token === ')') open.pop()
-    if (token !== '(') continue
-    open.push(queryAt(at))
-    all.push(...open.slice(-1))
-  }
-  return { all, ordering }
-}
 
 /** What the tokens of a statement stand for by themselves. */
 function constantsIn(tokens: readonly string[], values: readonly SqlValue[]) {
@@ -83,61 +25,47 @@ function constantsIn(tokens: readonly string[], values: readonly SqlValue[]) {
   })
 }
 
+/** What an expression is made of: a column or what computes one, and the way to the rows that have it. */
+interface Part {
+  of: Column | Span
+  way: string
+  mayMiss: boolean
+}
+
 export type Statement = ReturnType<typeof readStatement>
 export type Place = ReturnType<Statement['useAt']>
 
-/**
- * What the places of a statement mean. Its names stand for columns, also those that it has given itself: "amount" may be the
- * debit of one table and the credit of another.
- */
+/** What the places of a statement mean. */
 export function readStatement({ text, values }: Sql, inputs: readonly Named[]) {
   const tokens = tokensOf(text)
   const constants = constantsIn(tokens, values)
   const comparisons = comparisonsIn(tokens)
   const { conditionOf, startAround, useOf } = comparisons
-  const { all: queries, ordering } = queriesIn(tokens)
-  const spans = new Map<string, Span[]>()
-  for (const { names, columns } of queries)
-    for (const [at, name] of names.entries())
-      spans.set(name, [...(spans.get(name) ?? []), ...(columns[at] ?? [])])
+  const { queries, foundAt, selectAt, spansOf } = scopesIn(tokens, inputs)
 
-  const nameAt = (place: number) => foldCase(nameIn(tokens[place] ?? ''))
-  const known = new Map<string, ColumnOf[]>()
-  function named(name: string): ColumnOf[] {
-    // Some names stand for themselves.
-    if (!known.has(name)) known.set(name, []).set(name, given(spans.get(name) ?? []))
-    return known.get(name) ?? []
-  }
+  const columnsOf = (found: readonly Found<Named>[]): ColumnOf[] =>
+    found.flatMap(({ source, column, spans = [], inner = [] }) =>
+      column && source?.table ? [[source.table, column]] : [...given(spans), ...columnsOf(inner)],
+    )
+  const columnsAt = (place: number): ColumnOf[] => columnsOf(foundAt(place))
 
+  const known = new Map<Span, ColumnOf[]>()
   /** The columns that expressions give as they are, the greatest of them, or for a missing one. */
   function given(expressions: readonly Span[]): ColumnOf[] {
     const columns = new Map<Column, ColumnOf>()
-    for (const [start, end] of expressions)
-      for (let place = start; place < end; place++) {
-        const found = columnsAt(place)
-        const isGiven = /^((max|min)\(\))?$/.test(useOf(place, true))
-        if (found.length && isGiven && !conditionOf(place) && !isCase(tokens, place))
-          for (const each of found) columns.set(each[1], each)
-      }
+    for (const span of expressions) {
+      // Some queries read themselves.
+      if (!known.has(span)) known.set(span, []).set(span, givenBy(span))
+      for (const each of known.get(span) ?? []) columns.set(each[1], each)
+    }
     return [...columns.values()]
   }
-
-  function columnsAt(place: number): ColumnOf[] {
-    const [name, word = ''] = [nameAt(place), tokens[place]]
-    // As in "order by", where a sheet has a column of that name.
-    if (/^\p{L}/u.test(word) && identifier(word) !== word) return []
-    if (ordering.has(place)) return queries.flatMap(({ columns }) => given(columns[Number(name) - 1] ?? []))
-    const owner = tokens[place - 1] === '.' && nameAt(place - 2)
-    const owners = inputs.filter(({ alias }) => alias !== undefined && foldCase(alias) === owner)
-    const own = (owners.length ? owners : inputs).flatMap((input) =>
-      ownColumn(input, nameIn(tokens[place] ?? '')),
-    )
-    if (owners.length || !spans.has(name)) return own
-    const others = named(name)
-    // "account as debit" says nothing of the table's own debit.
-    const isSame = own.length === 0 || others.some(([, column]) => own.some((each) => each[1] === column))
-    return isSame && others.length ? others : own
-  }
+  const givenBy = ([start, end]: Span): ColumnOf[] =>
+    [...tokens.keys()].slice(start, end).flatMap((place) => {
+      const found = columnsAt(place)
+      const isGiven = found.length && /^((max|min)\(\))?$/.test(useOf(place, true))
+      return isGiven && !conditionOf(place) && !isCase(tokens, place) ? found : []
+    })
 
   /** What becomes of a column there, as "sum()" or "order", and the condition that compares it, without queries in it. */
   function useAt(at: number) {
@@ -172,13 +100,29 @@ export function readStatement({ text, values }: Sql, inputs: readonly Named[]) {
       .slice(start, end)
       .some((place) => columnsAt(place).length > 0 && !conditionOf(place) && useAt(place).isCounted)
 
-  /** The columns that a column of the result gives. */
-  function givenAs(name: string): ColumnOf[] {
-    const found = named(foldCase(name))
-    return found.length ? found : inputs.flatMap((input) => ownColumn(input, name))
+  function partsOf([start, end]: Span, way = '', mayMiss = false): Part[] {
+    const [own] = tokens[start] === '(' ? (selectAt(start + 2)?.columns ?? []) : []
+    // A sum of no rows is 0.
+    if (own && /^select$/i.test(tokens[start + 1] ?? ''))
+      return partsOf(own, way, !tokens.slice(...own).some((token) => /^(count|sum|total)$/i.test(token)))
+    const found = [...tokens.keys()].slice(start, end).flatMap(foundAt)
+    return found.flatMap((each) => partsIn(each, way, mayMiss))
+  }
+  function partsIn(
+    { source, column, spans = [], inner = [] }: Found<Named>,
+    before: string,
+    isOpen: boolean,
+  ) {
+    const [way, mayMiss] = [`${before} ${source?.place}`, isOpen || !!source?.mayMiss]
+    if (column) return [{ of: column, way, mayMiss }]
+    const parts: Part[] = inner.flatMap((each) => partsIn(each, way, mayMiss))
+    for (const span of spans) {
+      const own = partsOf(span, way, mayMiss)
+      parts.push(...(own.length ? own : [{ of: span, way, mayMiss }]))
+    }
+    return parts
   }
 
-  const expressionsAt = (place: number) => spans.get(nameAt(place)) ?? []
   return {
     text,
     tokens,
@@ -186,11 +130,29 @@ export function readStatement({ text, values }: Sql, inputs: readonly Named[]) {
     comparisons,
     columnsAt,
     useAt,
-    givenAs,
-    expressionsAt,
+    mayMiss: (expression: Span) => partsOf(expression).some(({ mayMiss }) => mayMiss),
+    /** Whether two expressions are made of different rows, as invoices and their payments are. */
+    areOfOthers(one: Span, other: Span): boolean {
+      const ways = new Set(partsOf(one).map(({ way }) => way))
+      const others = partsOf(other)
+      return ways.size > 0 && others.length > 0 && !others.some(({ way }) => ways.has(way))
+    },
+    /** Whether one is the other in another row, as the month before is. There may be none, which doesn't count as 0. */
+    isOfOtherRow(one: Span, other: Span): boolean {
+      const others = partsOf(other)
+      return partsOf(one).some(
+        ({ of, way, mayMiss }) => mayMiss && others.some((each) => each.of === of && each.way !== way),
+      )
+    },
+    /** How often it reads a table. */
+    reads: queries.flatMap(({ selects }) => selects.flatMap(({ from }) => from.filter(({ table }) => table)))
+      .length,
+    /** What computes a name that the statement has given. */
+    expressionsAt: (place: number): readonly Span[] => foundAt(place).flatMap(({ spans = [] }) => spans),
     /** Columns that "except", "intersect" or "union" bring together. */
     united: queries
-      .flatMap(({ columns }) => columns.filter((parts) => parts.length > 1))
+      .filter(({ selects }) => selects.length > 1)
+      .flatMap((query) => query.names.map((_, place) => spansOf(query, place)))
       .map((parts) => ({ columns: given(parts), isComputed: parts.some(isComputed) })),
   }
 }

@@ -11,7 +11,6 @@ import {
   longestProgram,
   readOrRefuse,
   tableHint,
-  takesDecimals,
   type Instruction,
 } from '../rights/designer-sql'
 import { openTo, recordsAlone, recordTables } from '../rights/readable'
@@ -87,13 +86,10 @@ export function createReader({ db, user }: { db: Db; user: User }, mostTime = 20
         rows.push({ [name]: first }, { [name]: last })
     }
     // What a database declares says little: it knows no type for what is computed, and takes any text for a date or a number.
-    const columns = found.map(({ name, type: declared }) => {
-      const type = typeOfValues(rows, name) ?? typeNamed(declared) ?? 'text'
-      const isText = type === 'text'
-      const hasAmounts =
-        isText || !declared || takesDecimals(declared) || rows.some((row) => Number(row[name]) % 1)
-      return { name, type, hasAmounts, isText }
-    })
+    const columns = found.map(({ name, type }) => ({
+      name,
+      type: typeOfValues(rows, name) ?? typeNamed(type) ?? 'text',
+    }))
     return { columns, rows }
   }
 

@@ -34,13 +34,7 @@ export function selectQuery(
     return expression === name ? name : `${expression} as ${name}`
   })
   return {
-    columns: selected.map(({ name, type, hasAmounts, isText, repeated }) => ({
-      name,
-      type,
-      hasAmounts,
-      isText,
-      repeated,
-    })),
+    columns: selected.map(({ name, type, repeated }) => ({ name, type, repeated })),
     sql: { text: `select ${list.join(', ')}\n${rest}`, values },
   }
 }

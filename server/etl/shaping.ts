@@ -144,8 +144,7 @@ function sumQuery({ fields }: EtlMeta, input: DataSet): NodeQuery {
     const sum = `${field.sumtype}(${expression})`
     // As many places as the sums of lists have: accounts that balance give 0.
     const rounded = { sum: `round(${sum}, 6)`, avg: roundedSql(sum, 6) }[String(field.sumtype)]
-    const { hasAmounts, isText } = column
-    return { name, type: typeOfSum(field, column.type), expression: rounded ?? sum, hasAmounts, isText }
+    return { name, type: typeOfSum(field, column.type), expression: rounded ?? sum }
   })
   const grouping = groups.length ? `\ngroup by ${groups.join(', ')}` : ''
   return { ...selectQuery(selected, `from ${input.name}${grouping}`), warnings }
@@ -174,21 +173,13 @@ export function unionQuery({ fields: chosen, uniontype }: EtlMeta, inputs: DataS
     name,
     place: first.columns.findIndex((column) => plain(column).expression === expression),
   }))
-  const columnAt = (place: number) => {
-    const united = inputs.flatMap(({ columns }) => columns[place] ?? [])
-    return {
-      type: commonType(united.map(({ type }) => type)),
-      hasAmounts: united.some(({ hasAmounts }) => hasAmounts),
-      isText: united.some(({ isText }) => isText),
-    }
-  }
+  const typeAt = (place: number) => commonType(inputs.flatMap(({ columns }) => columns[place]?.type ?? []))
   // Nothing chosen keeps every row.
   const joint = uniontype === 'union' ? 'union' : 'union all'
   const queries = inputs.map(({ name: from, columns }) => {
     const fields = wanted.flatMap(({ name, place }) => {
-      const [column, made] = [columns[place], columnAt(place)]
-      if (!column) return []
-      return { ...made, name, expression: valueAs(identifier(column.name), column.type, made.type) }
+      const [column, type] = [columns[place], typeAt(place)]
+      return column ? { name, type, expression: valueAs(identifier(column.name), column.type, type) } : []
     })
     return selectQuery(fields, `from ${from}`)
   })

@@ -21,16 +21,6 @@ export interface Table extends Look {
   keepsWritten?: boolean
 }
 
-/** Where a statement stands for a table, and what else it calls that: "from orders as o, customers c". */
-function namesOf(tokens: readonly string[], table: string): string[] {
-  const isTable = (token: string) => foldCase(nameIn(token)) === foldCase(table)
-  return tokens.flatMap((token, at) => {
-    if (!isTable(token)) return []
-    const [next = '', behind = ''] = tokens.slice(at + 1, at + 3)
-    return [table, nameIn(/^as$/i.test(next) ? behind : next)]
-  })
-}
-
 /** Tools write "main.ledger", which would be the table with its values as they are written. */
 function withoutSchema({ text, values }: Sql, tables: readonly Table[]): Sql {
   const tokens = tokensOf(text).map((token) => foldCase(nameIn(token)))
@@ -67,8 +57,7 @@ export async function overTables(given: Sql, tables: readonly Table[], reader: R
   const own = withoutSchema(given, tables)
   const tokens = tokensOf(own.text)
   const words = new Set(tokens.map((word) => foldCase(nameIn(word))))
-  const named = tables.flatMap((table) => namesOf(tokens, table.name).map((alias) => ({ ...table, alias })))
-  const statement = readStatement(own, named)
+  const statement = readStatement(own, tables)
   // Nodes before a join have read their sheets, and designers have called some of their amounts texts.
   const isWhole = (table: Table) => !table.madeName && !table.keepsWritten && readsAll.test(tokens.join(' '))
   const sheets = tables.flatMap((table) =>
@@ -77,7 +66,7 @@ export async function overTables(given: Sql, tables: readonly Table[], reader: R
       .map((column) => [column, table.rows.map((row) => String(row[column.name] ?? ''))] as const),
   )
   const readings = readSheets(statement, new Map(sheets))
-  const passes = passingIn(tokens, named.length === 2)
+  const passes = passingIn(tokens, statement.reads === 1)
   // What a subquery reads for each row again is made once, and gets an index then.
   const isRepeated = /(?<!\b(from|join|as|in|materialized) )\( select\b/i.test(tokens.join(' '))
   const warnings: Words[] = []
@@ -116,7 +105,7 @@ export async function overTables(given: Sql, tables: readonly Table[], reader: R
     const name = identifier(table.name)
     // With a limit the database computes each value once, and otherwise whenever it is named. It reads the rows alone that it needs.
     const text = rows.sql.text.replace(/(\nlimit -1)?$/, '\nlimit -1')
-    const isShared = isRepeated || named.length > 2
+    const isShared = isRepeated || statement.reads > 1
     if (rows.isComputed || read.length || (isRepeated && !table.madeName))
       parts.push({
         text: `${name} as ${isShared ? 'materialized ' : ''}(\n${text}\n)`,
@@ -132,12 +121,6 @@ export async function overTables(given: Sql, tables: readonly Table[], reader: R
     /** Columns of these types whose values are still as they are written. */
     passing: [...columns.values()].flat().filter(passes),
     warnings: [...warnings, ...told],
-    /** Columns of the result, which has made numbers of a sheet's texts. */
-    resulting: (found: readonly Column[]): Column[] =>
-      found.map((column) => ({
-        ...column,
-        isText: column.isText || statement.givenAs(column.name).some(([, { isText }]) => isText),
-      })),
     /** Rows over these tables, as they stand behind "from". */
     over: (statement: string): Sql => ({
       text: parts.length
