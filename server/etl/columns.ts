@@ -30,9 +30,6 @@ const reserved = new Set(
 export const identifier = (name: string): string =>
   /^[\p{L}_][\p{L}\p{N}_]*$/u.test(name) && !reserved.has(name.toLowerCase()) ? name : quoteName(name)
 
-/** What a column is called that has the values of another one as they are written. */
-export const writtenName = (name: string): string => `${name}的写法`
-
 /** What a word of a statement names. */
 export const nameIn = (word: string): string => word.replace(/^["`[](.*).$/s, '$1')
 

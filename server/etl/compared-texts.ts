@@ -8,7 +8,7 @@ import type { DataSet } from './data-set'
 import { areAccounts, isAccount, isWritten, meaningOf } from './meaning'
 
 /** The rows that a trial shows are enough to tell what a column holds. */
-export type ColumnOf = readonly [input: Pick<DataSet, 'rows'> & { keepsWritten?: boolean }, column: Column]
+export type ColumnOf = readonly [input: Pick<DataSet, 'rows'>, column: Column]
 
 /** What the values of a column meet, or that they are put in order. */
 interface Met {

@@ -5,7 +5,7 @@ import { comparisonsIn } from '../company/comparisons'
 import { mapTokens, writtenIn } from '../company/parameters'
 import { beginningIn, datePattern, momentsIn, notDate, notNumber, noValue } from '../company/where'
 import type { Sql, SqlValue } from '../core/database'
-import { identifier, kindOf, nameIn, writtenName, type Column } from './columns'
+import { kindOf, nameIn, type Column } from './columns'
 import { textFaults, type ColumnOf } from './compared-texts'
 import { literal } from './data-set'
 import { isWrittenDay } from './meaning'
@@ -124,19 +124,10 @@ export function readConstants(
   }
 
   /** What a column is read as where it isn't taken as it stands: blanks are missing, and moments on their days. */
-  function expressionOf(
-    at: number,
-    own: string,
-    first: number,
-    [input, column]: ColumnOf,
-    use: Place,
-  ): string {
+  function expressionOf(at: number, own: string, first: number, column: Column, use: Place): string {
     const isAsked = /\b(count|coalesce|ifnull) \(( distinct)?$/i.test(spaced(first - 3, first))
     if (column.type === 'text' && isAsked) return `iif(${own} ${isGiven}, ${own}, null)`
     if (column.type === 'datetime' && meetsDays(at, use)) return `date(${own})`
-    // "like '(%'" looks for how people write amounts below 0.
-    if (column.type === 'number' && input.keepsWritten && use.words.includes('like'))
-      return tokens.slice(first, at).join('') + identifier(writtenName(column.name))
     return own
   }
 
@@ -180,7 +171,7 @@ export function readConstants(
     const [start, end] = own && column.type === 'number' ? cleaningOf(first, at) : [first, at]
     const use = useAt(call ?? (start < first ? start : at))
     const name = tokens.slice(first, at + 1).join('')
-    const expression = expressionOf(at, name, first, found, use)
+    const expression = expressionOf(at, name, first, column, use)
     if (expression !== name || start < first) replace(start, end + 1, expression)
 
     const faults = use.places.flatMap((place) => {

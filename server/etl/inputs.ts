@@ -7,13 +7,13 @@ import { ownConnection } from '../company/connections'
 import { tokensOf } from '../company/parameters'
 import type { Row, Sql } from '../core/database'
 import { refuse, Refused } from '../core/refusal'
-import { findColumn, identifier, nameIn, writtenName, type Column, type Columns } from './columns'
+import { findColumn, identifier, nameIn, type Column, type Columns } from './columns'
 import type { DataSet } from './data-set'
 import { makeRows } from './made-rows'
 import { meaningOf } from './meaning'
 import type { ParameterValues } from './parameters'
 import type { Reader } from './reader'
-import { plain, selectFields, type NodeQuery } from './select'
+import { selectFields, type NodeQuery } from './select'
 import { overTables, type Table } from './statement'
 import { typeNamed } from './values'
 
@@ -38,26 +38,28 @@ async function tablesIn({ text }: Sql, connection: string, reader: Reader): Prom
 }
 
 /** What a table or query offers, and how a query reads it: what stands behind its "from". */
-async function offerOf({ name, conncode, tablename, sql = '' }: EtlMeta, { reader, bind }: Source) {
+async function offerOf({ name, conncode, tablename, sql = '', where = '' }: EtlMeta, source: Source) {
+  const { reader, bind } = source
   const connection = reader.connectionNamed(conncode)
   const file = reader.fileOf(connection)
   const lookAt = ({ text, values }: Sql) => reader.lookAt({ text: `select * from ${text}`, values, file })
-  const warnings: Words[] = []
-  if (name !== 'sqlin') {
-    const table = await reader.tableNamed(connection, tablename)
+  const table = name === 'sqlin' ? '' : await reader.tableNamed(connection, tablename)
+  const owner = table ? say`表[${table}]` : 'SQL语句的结果'
+  if (table && !where.trim()) {
     const from = fromTable(table)
     const { columns, rows } = await lookAt(from)
     // Of the company's own records the models say what is a text.
     const isSheet = connection !== ownConnection.code
     const read = columns.map((column) => (isSheet ? { ...column, type: typeIn(column, rows) } : column))
-    return { columns: read, rows, table, connection, from, warnings, owner: say`表[${table}]` }
+    return { columns: read, connection, from, warnings: [], owner }
   }
-  if (!sql.trim()) refuse('SQL语句未填写')
-  const own = bind(sql)
+  const written = table ? `select * from ${identifier(table)} where ${where}` : sql
+  if (!written.trim()) refuse('SQL语句未填写')
+  const own = bind(written)
   const made = await overTables(own, await tablesIn(own, connection, reader), reader, file)
   const from = made.over(made.text)
   await reader.check({ text: `select * from ${from.text}`, values: from.values, file })
-  warnings.push(...made.warnings, ...reader.strangeValues(connection, sql))
+  const warnings = [...made.warnings, ...reader.strangeValues(connection, written)]
   const { columns, rows } = await lookAt(from)
   const { givesNumber } = comparisonsIn(tokensOf(made.text))
   // A query for differences has no rows as long as all is well.
@@ -67,7 +69,7 @@ async function offerOf({ name, conncode, tablename, sql = '' }: EtlMeta, { reade
     ...(isNumber(column) && { type: 'number' as const }),
     ...findColumn({ columns: made.passing }, column.name),
   }))
-  return { columns: typed, rows, table: '', connection, from, warnings, owner: 'SQL语句的结果' }
+  return { columns: typed, connection, from, warnings, owner, isComputed: true }
 }
 
 /** Sheets have amounts and days as texts. */
@@ -116,10 +118,8 @@ export async function inputQuery(
   { meta }: EtlNode,
   source: Source,
 ): Promise<NodeQuery & Pick<DataSet, 'connection'>> {
-  const { reader, bind } = source
-  const { from, owner, connection, table, ...offer } = await offerOf(meta, source)
-  const file = reader.fileOf(connection)
-
+  const { reader } = source
+  const { from, owner, connection, isComputed, warnings, ...offer } = await offerOf(meta, source)
   // The designer's word decides what a field is.
   const types = inOrder(meta.fields).map(({ dbtype }) => typeNamed(dbtype))
   const fields = selectFields(meta.fields, offer, owner).map((field, at) => ({
@@ -127,31 +127,11 @@ export async function inputQuery(
     type: types[at] ?? field.type,
     words: types[at] ? undefined : ('left out' as const),
   }))
-  const where = meta.where?.trim() ?? ''
-  const rows = table && where ? await filteredRows() : from
-  const query = await makeRows(reader, fields, { ...rows, file })
-  const warnings = [...offer.warnings, ...(query.warnings ?? [])]
-  return { ...query, isComputed: query.isComputed || !table, warnings, connection }
-
-  /** What the node's own condition leaves, as it is written. The condition meets numbers and dates as such. */
-  async function filteredRows(): Promise<Sql> {
-    const columns = offer.columns.map((column) => {
-      const called = fields.filter(({ expression }) => expression === plain(column).expression)
-      return { ...column, type: called.find(({ type }) => type !== 'text')?.type ?? column.type }
-    })
-    const own = bind(where)
-    const others = (await tablesIn(own, connection, reader)).filter(({ name }) => name !== table)
-    const tables = [{ name: table, from, columns, rows: offer.rows, keepsWritten: true }, ...others]
-    const text = `select * from ${identifier(table)} where ${own.text}`
-    const made = await overTables({ ...own, text }, tables, reader, file)
-    const written = columns.map(({ name }) => {
-      const isThere = findColumn({ columns: made.columns.get(table) ?? [] }, writtenName(name))
-      return isThere ? `${identifier(writtenName(name))} as ${identifier(name)}` : identifier(name)
-    })
-    const left = made.over(`select ${written.join(', ')} from (\n${made.text}\n)`)
-    await reader.check({ ...left, text: `select * from ${left.text}`, file })
-    const named = `select * from ${identifier(table)} where ${where}`
-    offer.warnings.push(...made.warnings, ...reader.strangeValues(connection, named))
-    return left
+  const query = await makeRows(reader, fields, { ...from, file: reader.fileOf(connection) })
+  return {
+    ...query,
+    isComputed: query.isComputed || isComputed,
+    warnings: [...warnings, ...(query.warnings ?? [])],
+    connection,
   }
 }

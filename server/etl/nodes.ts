@@ -66,7 +66,10 @@ const nameOf = ({ meta: { alias, desc, name } }: EtlNode): string => alias?.trim
 
 /** Names for the nodes' queries that no query of a designer means anything else by. */
 function queryNames({ nodeList }: EtlGraph): (node: EtlNode) => string {
-  const written = nodeList.flatMap(({ meta: { where = '', sql = '' } }) => tokensOf(`${where}\n${sql}`))
+  const written = nodeList.flatMap(({ meta: { tablename = '', where = '', sql = '' } }) => [
+    where && tablename,
+    ...tokensOf(`${where}\n${sql}`),
+  ])
   const taken = new Set(written.map((word) => nameIn(word).toLowerCase()))
   return (node) => {
     const base = nameOf(node).replaceAll('\0', '')

@@ -2,7 +2,7 @@ import { foldCase } from '../../common/fold-case'
 import type { Words } from '../../common/sentence'
 import { mapTokens, tokensOf } from '../company/parameters'
 import type { Sql } from '../core/database'
-import { identifier, nameIn, writtenName, type Column } from './columns'
+import { identifier, nameIn, type Column } from './columns'
 import { readConstants } from './constants'
 import { makeRows, type Made } from './made-rows'
 import type { Look, Reader } from './reader'
@@ -17,8 +17,6 @@ export interface Table extends Look {
   from: Sql
   /** Its values are made already, and the query around the statement calls it so. */
   madeName?: string
-  /** Columns whose values are made are there once more as they are written. */
-  keepsWritten?: boolean
 }
 
 /** Tools write "main.ledger", which would be the table with its values as they are written. */
@@ -59,7 +57,7 @@ export async function overTables(given: Sql, tables: readonly Table[], reader: R
   const words = new Set(tokens.map((word) => foldCase(nameIn(word))))
   const statement = readStatement(own, tables)
   // Nodes before a join have read their sheets, and designers have called some of their amounts texts.
-  const isWhole = (table: Table) => !table.madeName && !table.keepsWritten && readsAll.test(tokens.join(' '))
+  const isWhole = (table: Table) => !table.madeName && readsAll.test(tokens.join(' '))
   const sheets = tables.flatMap((table) =>
     table.columns
       .filter(({ name, type }) => type === 'text' && (isWhole(table) || words.has(foldCase(name))))
@@ -76,29 +74,26 @@ export async function overTables(given: Sql, tables: readonly Table[], reader: R
   for (const table of tables) {
     const fields = table.columns.map((column): Made => {
       const reading = readings.get(column)
-      const { type, keepsWords = !!table.keepsWritten } = { type: column.type, ...reading }
+      const type = reading?.type ?? column.type
       const isRead = reading ?? (!table.madeName && type !== 'text' && words.has(foldCase(column.name)))
       const field = plain({ ...column, type })
       return {
         ...field,
         expression: reading?.countsDays ? countedDay(field.expression) : field.expression,
         isRaw: !isRead || passes(column),
-        isMixed: !isRead && !table.madeName && table.rows.some((row) => typeof row[column.name] === 'number'),
+        isMixed:
+          !isRead &&
+          !table.madeName &&
+          words.has(foldCase(column.name)) &&
+          table.rows.some((row) => typeof row[column.name] === 'number'),
         meetsTexts: reading && type === 'number',
-        words: keepsWords ? 'kept' : 'left out',
+        words: reading?.keepsWords ? 'kept' : 'left out',
       }
     })
-    const read = table.keepsWritten ? fields.filter(({ isRaw }) => !isRaw) : []
-    const raw = read.map((field) => ({
-      ...field,
-      expression: identifier(field.name),
-      name: writtenName(field.name),
-      isRaw: true,
-    }))
     // Tables have it, and queries don't.
     const ids = ['rowid', '_rowid_'].filter((id) => words.has(id) && !table.madeName)
-    for (const name of ids) raw.push({ ...plain({ name, type: 'number' }), isRaw: true })
-    const rows = await makeRows(reader, [...fields, ...raw], { ...table.from, file })
+    fields.push(...ids.map((name) => ({ ...plain({ name, type: 'number' as const }), isRaw: true })))
+    const rows = await makeRows(reader, fields, { ...table.from, file })
     columns.set(table.name, rows.columns)
     for (const [at, column] of table.columns.entries()) made.set(column, rows.columns[at] ?? column)
     warnings.push(...(rows.warnings ?? []), ...(rows.note ? [rows.note] : []))
@@ -106,7 +101,7 @@ export async function overTables(given: Sql, tables: readonly Table[], reader: R
     // With a limit the database computes each value once, and otherwise whenever it is named. It reads the rows alone that it needs.
     const text = rows.sql.text.replace(/(\nlimit -1)?$/, '\nlimit -1')
     const isShared = isRepeated || statement.reads > 1
-    if (rows.isComputed || read.length || (isRepeated && !table.madeName))
+    if (rows.isComputed || (isRepeated && !table.madeName))
       parts.push({
         text: `${name} as ${isShared ? 'materialized ' : ''}(\n${text}\n)`,
         values: rows.sql.values,
