@@ -42,34 +42,36 @@ async function offerOf({ name, conncode, tablename, sql = '', where = '' }: EtlM
   const { reader, bind } = source
   const connection = reader.connectionNamed(conncode)
   const file = reader.fileOf(connection)
-  const lookAt = ({ text, values }: Sql) => reader.lookAt({ text: `select * from ${text}`, values, file })
   const table = name === 'sqlin' ? '' : await reader.tableNamed(connection, tablename)
   const owner = table ? say`表[${table}]` : 'SQL语句的结果'
-  if (table && !where.trim()) {
-    const from = fromTable(table)
-    const { columns, rows } = await lookAt(from)
+  if (!table && !sql.trim()) refuse('SQL语句未填写')
+  const warnings: Words[] = []
+  const passed: Column[] = []
+  const condition = table && where.trim() && `${identifier(table)} where ${where}`
+  const from = table && !condition ? fromTable(table) : await rowsOf(bind(condition || sql))
+  const { columns, rows } = await reader.lookAt({ ...from, text: `select * from ${from.text}`, file })
+  const { givesNumber } = comparisonsIn(tokensOf(from.text))
+  const read = columns.map(({ name, type }) => {
+    const known = findColumn({ columns: passed }, name)
+    // A query for differences has no rows as long as all is well.
+    const isNumber = !rows.length && givesNumber(name.toLowerCase())
+    if (!table) return { name, type: known?.type ?? (isNumber ? 'number' : type) }
     // Of the company's own records the models say what is a text.
-    const isSheet = connection !== ownConnection.code
-    const read = columns.map((column) => (isSheet ? { ...column, type: typeIn(column, rows) } : column))
-    return { columns: read, connection, from, warnings: [], owner }
+    return { name, type: connection === ownConnection.code ? type : typeIn({ name, type }, rows) }
+  })
+  return { columns: read, connection, from, warnings, owner, isComputed: !table || !!condition }
+
+  async function rowsOf(own: Sql): Promise<Sql> {
+    const made = await overTables(own, await tablesIn(own, connection, reader), reader, file)
+    passed.push(...made.passed)
+    const from = made.over(table ? `select * from ${made.text}` : made.text)
+    await reader.check({ text: `select * from ${from.text}`, values: from.values, file })
+    warnings.push(
+      ...made.warnings,
+      ...reader.strangeValues(connection, table ? `select * from ${condition}` : sql),
+    )
+    return from
   }
-  const written = table ? `select * from ${identifier(table)} where ${where}` : sql
-  if (!written.trim()) refuse('SQL语句未填写')
-  const own = bind(written)
-  const made = await overTables(own, await tablesIn(own, connection, reader), reader, file)
-  const from = made.over(made.text)
-  await reader.check({ text: `select * from ${from.text}`, values: from.values, file })
-  const warnings = [...made.warnings, ...reader.strangeValues(connection, written)]
-  const { columns, rows } = await lookAt(from)
-  const { givesNumber } = comparisonsIn(tokensOf(made.text))
-  // A query for differences has no rows as long as all is well.
-  const isNumber = ({ name }: Column) => !rows.length && givesNumber(name.toLowerCase())
-  const typed = columns.map((column) => ({
-    ...column,
-    ...(isNumber(column) && { type: 'number' as const }),
-    ...findColumn({ columns: made.passing }, column.name),
-  }))
-  return { columns: typed, connection, from, warnings, owner, isComputed: true }
 }
 
 /** Sheets have amounts and days as texts. */

@@ -54,7 +54,6 @@ export function readStatement({ text, values }: Sql, inputs: readonly Named[]) {
   function given(expressions: readonly Span[]): ColumnOf[] {
     const columns = new Map<Column, ColumnOf>()
     for (const span of expressions) {
-      // Some queries read themselves.
       if (!known.has(span)) known.set(span, []).set(span, givenBy(span))
       for (const each of known.get(span) ?? []) columns.set(each[1], each)
     }
@@ -113,6 +112,8 @@ export function readStatement({ text, values }: Sql, inputs: readonly Named[]) {
     before: string,
     isOpen: boolean,
   ) {
+    // Some queries read themselves.
+    if (before.split(' ').includes(String(source?.place))) return []
     const [way, mayMiss] = [`${before} ${source?.place}`, isOpen || !!source?.mayMiss]
     if (column) return [{ of: column, way, mayMiss }]
     const parts: Part[] = inner.flatMap((each) => partsIn(each, way, mayMiss))
@@ -122,6 +123,18 @@ export function readStatement({ text, values }: Sql, inputs: readonly Named[]) {
     }
     return parts
   }
+
+  const selects = queries.flatMap((query) => query.selects)
+  const reads = selects.flatMap(({ from }) => from.filter(({ table }) => table)).length
+  const isPlain = reads === 1 && selects.length === 1 && !/^distinct$/i.test(tokens[1] ?? '')
+  const isAlone = ([start, end]: Span) =>
+    /^(,|from)$/i.test(tokens[end] ?? '') && /^\S+( \. \S+)?$/.test(tokens.slice(start, end).join(' '))
+  const leaving = new Set(selects.flatMap(({ columns }) => columns.filter(isAlone).map(([, end]) => end - 1)))
+  const used = new Set(
+    [...tokens.keys()]
+      .filter((place) => !leaving.has(place))
+      .flatMap((place) => columnsAt(place).map(([, column]) => column)),
+  )
 
   return {
     text,
@@ -145,8 +158,9 @@ export function readStatement({ text, values }: Sql, inputs: readonly Named[]) {
       )
     },
     /** How often it reads a table. */
-    reads: queries.flatMap(({ selects }) => selects.flatMap(({ from }) => from.filter(({ table }) => table)))
-      .length,
+    reads,
+    /** Whether a column only leaves a query that chooses rows: its values are made of those alone. */
+    isPassedOn: (column: Column) => isPlain && !used.has(column),
     /** What computes a name that the statement has given. */
     expressionsAt: (place: number): readonly Span[] => foundAt(place).flatMap(({ spans = [] }) => spans),
     /** Columns that "except", "intersect" or "union" bring together. */

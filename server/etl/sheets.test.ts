@@ -106,6 +106,12 @@ it.each<[sql: string, ...right: string[]]>([
   ['select id from books b where not exists (select 1 from statements where day = b.day)'],
   ['select sum(amount) from long', '4298.9'],
   ['select id / 2 from books', '0.5', '1', '1.5'],
+  [
+    'with recursive n as (select id, amount as total from books where id = 1 union all select b.id, total - amount from n join books b on b.id = n.id + 1) select total from n',
+    '1234.5',
+    '1231.5',
+    '1224.2',
+  ],
   ["select sum(amount) from untyped where code in ('1002', '1122')", '5'],
   ['select code from untyped where code >= 1002 and code < 1100 order by code', '1002', '1002.01'],
   ['select no from cards order by no limit 1', '0012'],

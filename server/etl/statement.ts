@@ -29,21 +29,6 @@ function withoutSchema({ text, values }: Sql, tables: readonly Table[]): Sql {
   return { text: mapTokens(text, (token, at) => (isSchema(at) || isSchema(at - 1) ? '' : token)), values }
 }
 
-/**
- * Which columns a statement over a single table only passes on: their values are made of the rows alone that it finds. It may
- * also name columns by their numbers, as in "order by 2".
- */
-function passingIn(tokens: readonly string[], isSingle: boolean): (column: Column) => boolean {
-  const names = tokens.map((token) => foldCase(nameIn(token)))
-  const [, list] =
-    /^select (?!distinct\b)([^()]+) from\b(?!.* (select|by\b.* \d+)\b)/is.exec(names.join(' ')) ?? []
-  const listed = new Set(isSingle ? list?.split(' , ') : [])
-  return ({ name }) => {
-    const count = names.filter((each) => each === foldCase(name)).length
-    return count ? count === 1 && listed.has(foldCase(name)) : listed.has('*')
-  }
-}
-
 /** "select *" and "select o.*", and no "count(*)". */
 const readsAll = /(\b(select|distinct|all)|,|\.) \*/i
 
@@ -64,7 +49,6 @@ export async function overTables(given: Sql, tables: readonly Table[], reader: R
       .map((column) => [column, table.rows.map((row) => String(row[column.name] ?? ''))] as const),
   )
   const readings = readSheets(statement, new Map(sheets))
-  const passes = passingIn(tokens, statement.reads === 1)
   // What a subquery reads for each row again is made once, and gets an index then.
   const isRepeated = /(?<!\b(from|join|as|in|materialized) )\( select\b/i.test(tokens.join(' '))
   const warnings: Words[] = []
@@ -80,7 +64,7 @@ export async function overTables(given: Sql, tables: readonly Table[], reader: R
       return {
         ...field,
         expression: reading?.countsDays ? countedDay(field.expression) : field.expression,
-        isRaw: !isRead || passes(column),
+        isRaw: !isRead || statement.isPassedOn(column),
         isMixed:
           !isRead &&
           !table.madeName &&
@@ -114,7 +98,9 @@ export async function overTables(given: Sql, tables: readonly Table[], reader: R
     text,
     columns,
     /** Columns of these types whose values are still as they are written. */
-    passing: [...columns.values()].flat().filter(passes),
+    passed: [...made].flatMap(([column, { type }]) =>
+      statement.isPassedOn(column) ? { ...column, type } : [],
+    ),
     warnings: [...warnings, ...told],
     /** Rows over these tables, as they stand behind "from". */
     over: (statement: string): Sql => ({
