@@ -8,6 +8,8 @@ export interface Column {
   type: 'text' | 'number' | 'date' | 'datetime'
   /** The input of a join of which some rows come out several times, each with its amounts. */
   repeated?: string | undefined
+  /** A sum or a count, which is 0 where there was nothing to add. */
+  isTotal?: boolean | undefined
 }
 
 /** Days and moments can be compared. */

@@ -876,6 +876,71 @@ it.each([
   expect([...new Set(told)]).toEqual([`节点[q]：${message}`])
 })
 
+describe('a reorder list has the items that nobody has issued', () => {
+  const goods = values("'A' as item, 5 as stock", "'B', null", "'C', 9")
+  const issues = values("'A' as item, 12 as n", "'A', 3", "'B', 4")
+  const joined = (main: string, other: string) => join(main, { [other]: 'item=item' })
+  const totals = [field('n', { sumtype: 'sum' }), field('n>times', { sumtype: 'count' })]
+  const few = (from: string, test: string): Node => ['filter', from, { filterlist: [condition(`|${test}`)] }]
+  const ways: [way: string, nodes: Record<string, Node>, prefix: string][] = [
+    [
+      'summed behind the join',
+      {
+        goods,
+        issues,
+        j: ['link1', 'goods issues', joined('goods', 'issues')],
+        s: [
+          'sum1',
+          'j',
+          {
+            fields: [
+              field('goods_item>item', { bgroup: '1' }),
+              field('issues_n>s_n', { sumtype: 'sum' }),
+              field('issues_n>s_times', { sumtype: 'count' }),
+            ],
+          },
+        ],
+      },
+      '',
+    ],
+    [
+      'summed before it',
+      {
+        goods,
+        issues,
+        s: ['sum1', 'issues', { fields: [field('item', { bgroup: '1' }), ...totals] }],
+        j: ['link1', 'goods s', joined('goods', 's')],
+      },
+      'goods_',
+    ],
+  ]
+  it.each(
+    ways.flatMap(([way, nodes, prefix]) =>
+      [
+        ['s_n|<|10', 'B 4 1, C 0 0'],
+        ['s_n|=|0', 'C 0 0'],
+        ['s_n|=|', 'C 0 0'],
+        ['s_times|<>|', 'A 15 2, B 4 1'],
+      ].map(([test = '', found = '']) => ({ way, test, found, nodes, prefix })),
+    ),
+  )('$way: $test', async ({ test, found, nodes, prefix }) => {
+    const rows = await rowsOf({ ...nodes, f: few(Object.keys(nodes).at(-1) ?? '', test) })
+    const texts = rows.map((row) => [row[`${prefix}item`], row.s_n, row.s_times].join(' '))
+    expect(texts.join(', ')).toBe(found)
+  })
+
+  it.each([
+    ['stock|<|9', true],
+    ['stock|>=|0', false],
+    ['stock|<|9||or:stock|=|', false],
+  ])('and tells of those whose stock is blank: %s', async (tests, isTold) => {
+    const filterlist = tests.split(':').map((test) => condition(`|${test}`))
+    const told = '有 1 行因为字段[stock]为空而没有留下'
+    const found = await faultsOf({ goods, f: ['filter', 'goods', { filterlist }] })
+    expect(found.includes(told)).toBe(isTold)
+  })
+})
+
 it.each(['sum', 'avg'])(
   'tells of an invoice that is added up once for each of its payments, as long as they are there: %s',
   async (sumtype) => {

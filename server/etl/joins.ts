@@ -96,13 +96,16 @@ function selectJoined(
   repeated?: ReadonlySet<DataSet>,
 ): Selected[] {
   const columns = [...inputs].flatMap(([alias, input]) =>
-    input.columns.map((column) => ({
-      ...column,
-      name: `${alias}.${column.name}`,
-      fieldname: `${alias}_${column.name}`,
-      expression: refer(input, column, alias),
-      repeated: repeated?.has(input) ? alias : column.repeated,
-    })),
+    input.columns.map((column) => {
+      const value = refer(input, column, alias)
+      return {
+        ...column,
+        name: `${alias}.${column.name}`,
+        fieldname: `${alias}_${column.name}`,
+        expression: column.isTotal && column.type === 'number' ? `ifnull(${value}, 0)` : value,
+        repeated: repeated?.has(input) ? alias : column.repeated,
+      }
+    }),
   )
   const all = columns.map(({ name, fieldname }) => ({ orifieldname: name, fieldname }))
   return selectFields(fields?.length ? fields : all, { columns }, '前置节点')

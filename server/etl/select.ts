@@ -21,6 +21,8 @@ export interface NodeQuery extends Pick<DataSet, 'columns' | 'sql' | 'change' | 
   note?: Words
   /** What is wrong with the node's settings, though its rows can be shown. */
   warnings?: Words[]
+  /** The numbers for whose lack a filter leaves out rows, and where these are. */
+  lack?: { names: string[]; sql: Sql } | undefined
 }
 
 export function selectQuery(
@@ -34,7 +36,7 @@ export function selectQuery(
     return expression === name ? name : `${expression} as ${name}`
   })
   return {
-    columns: selected.map(({ name, type, repeated }) => ({ name, type, repeated })),
+    columns: selected.map(({ name, type, repeated, isTotal }) => ({ name, type, repeated, isTotal })),
     sql: { text: `select ${list.join(', ')}\n${rest}`, values },
   }
 }

@@ -9,7 +9,7 @@ import { foldCase } from '../../common/fold-case'
 import { readNumber } from '../../common/read-number'
 import { say, typed, type Words } from '../../common/sentence'
 import { mapTokens } from '../company/parameters'
-import { noValue, readCondition, whereOf } from '../company/where'
+import { noValue, readCondition, whereOf, type Fields } from '../company/where'
 import { refuse } from '../core/refusal'
 import { filled, quotedParameters } from '../rights/limits'
 import { columnOf, findColumn, identifier } from './columns'
@@ -46,11 +46,33 @@ function strangeConstants(input: DataSet, condition: Condition, reader: Reader):
   })
 }
 
-/** Whoever leaves out all lines of 0 doesn't want those without an amount. */
-function withoutBlanks(test: Test, input: DataSet): Condition {
+/** Whoever leaves out all lines of 0 doesn't want those without an amount, and where nothing was added up the total is 0. */
+function ofAmounts(test: Test, input: DataSet): Condition {
+  const { type, isTotal } = findColumn(input, test.field) ?? {}
+  const { field } = test
+  if (isTotal && type === 'number' && test.kind === 'null')
+    return { kind: 'compare', field, comparison: '=', value: '0' }
   const isGiven = test.kind === 'compare' && test.comparison === '!=' && readNumber(test.value) === 0
-  if (!isGiven || findColumn(input, test.field)?.type !== 'number') return test
-  return { kind: 'and', parts: [test, { kind: 'not', part: { kind: 'null', field: test.field } }] }
+  if (!isGiven || type !== 'number') return test
+  return { kind: 'and', parts: [test, { kind: 'not', part: { kind: 'null', field } }] }
+}
+
+/** The numbers for whose lack rows are left out that would stay with a 0, and what finds these rows. */
+function lackOf(condition: Condition, input: DataSet, fields: Fields): NodeQuery['lack'] {
+  const names = new Set<string>()
+  const withBlanks = mapTests(condition, (test) => {
+    const column = findColumn(input, test.field)
+    if (test.kind !== 'compare' || column?.type !== 'number') return test
+    const limit = readNumber(test.value) ?? NaN
+    const has0 = { '=': limit === 0, '<': limit > 0, '<=': limit >= 0 }[String(test.comparison)]
+    if (!has0) return test
+    names.add(column.name)
+    return { kind: 'or', parts: [test, { kind: 'null', field: test.field }] }
+  })
+  const { text, values } = whereOf([withBlanks, { kind: 'not', part: condition }], fields)
+  return names.size
+    ? { names: [...names], sql: { text: `from ${input.name} where ${text}`, values } }
+    : undefined
 }
 
 function filterQuery(meta: EtlMeta, input: DataSet, { fill, named, reader }: Source): NodeQuery {
@@ -65,7 +87,7 @@ function filterQuery(meta: EtlMeta, input: DataSet, { fill, named, reader }: Sou
     input.columns.map((column) => [foldCase(column.name), { ...column, title: column.name }]),
   )
   const wanted = condition && isFree ? filled(condition, fill) : condition
-  const where = whereOf([wanted && mapTests(wanted, (test) => withoutBlanks(test, input))], fields)
+  const where = whereOf([wanted && mapTests(wanted, (test) => ofAmounts(test, input))], fields)
   const { columns, sql } = all(input, `where ${where.text}`)
   const warnings = (wanted ? testsOf(wanted) : []).flatMap((test) => {
     const column = findColumn(input, test.field)
@@ -80,8 +102,10 @@ function filterQuery(meta: EtlMeta, input: DataSet, { fill, named, reader }: Sou
       ...textFaults([input, column], { isOrder, isBeginning, constants }),
     ]
   })
-  if (wanted) warnings.push(...strangeConstants(input, wanted, reader))
-  return { columns, sql: { ...sql, values: where.values }, warnings }
+  if (!wanted) return { columns, sql, warnings }
+  warnings.push(...strangeConstants(input, wanted, reader))
+  const lack = lackOf(wanted, input, fields)
+  return { columns, sql: { ...sql, values: where.values }, warnings, lack }
 }
 
 const templates: Record<string, string> = {
@@ -143,8 +167,9 @@ function sumQuery({ fields }: EtlMeta, input: DataSet): NodeQuery {
       warnings.push(...textFaults([input, column], { isOrder: true }))
     const sum = `${field.sumtype}(${expression})`
     // As many places as the sums of lists have: accounts that balance give 0.
-    const rounded = { sum: `round(${sum}, 6)`, avg: roundedSql(sum, 6) }[String(field.sumtype)]
-    return { name, type: typeOfSum(field, column.type), expression: rounded ?? sum }
+    const rounded = { sum: `ifnull(round(${sum}, 6), 0)`, avg: roundedSql(sum, 6) }[String(field.sumtype)]
+    const isTotal = /^(sum|count)$/.test(String(field.sumtype))
+    return { name, type: typeOfSum(field, column.type), expression: rounded ?? sum, isTotal }
   })
   const grouping = groups.length ? `\ngroup by ${groups.join(', ')}` : ''
   return { ...selectQuery(selected, `from ${input.name}${grouping}`), warnings }
@@ -173,13 +198,21 @@ export function unionQuery({ fields: chosen, uniontype }: EtlMeta, inputs: DataS
     name,
     place: first.columns.findIndex((column) => plain(column).expression === expression),
   }))
-  const typeAt = (place: number) => commonType(inputs.flatMap(({ columns }) => columns[place]?.type ?? []))
+  const columnAt = (place: number) => {
+    const united = inputs.flatMap(({ columns }) => columns[place] ?? [])
+    return {
+      type: commonType(united.map(({ type }) => type)),
+      isTotal: united.every(({ isTotal }) => isTotal),
+    }
+  }
   // Nothing chosen keeps every row.
   const joint = uniontype === 'union' ? 'union' : 'union all'
   const queries = inputs.map(({ name: from, columns }) => {
     const fields = wanted.flatMap(({ name, place }) => {
-      const [column, type] = [columns[place], typeAt(place)]
-      return column ? { name, type, expression: valueAs(identifier(column.name), column.type, type) } : []
+      const [column, made] = [columns[place], columnAt(place)]
+      return column
+        ? { name, ...made, expression: valueAs(identifier(column.name), column.type, made.type) }
+        : []
     })
     return selectQuery(fields, `from ${from}`)
   })

@@ -152,11 +152,20 @@ function queryText(set: NodeSet, count: number, connections: Connection[]): Word
 }
 
 /** What gets lost on the way, though each node does what it is set to. */
-async function lostRows(set: DataSet, reader: Reader): Promise<Words[]> {
+async function lostRows(set: NodeSet, reader: Reader): Promise<Words[]> {
   const { name, uniontype, addtype, fields = [] } = set.node.meta
-  const firstOf = async (text: string) => {
-    const query = runnableQuery({ ...set, sql: { ...set.sql, text } }, reader.fileOf)
+  const firstOf = async (text: string, values = set.sql.values) => {
+    const query = runnableQuery({ ...set, sql: { text, values } }, reader.fileOf)
     return (await reader.read(query))[0]
+  }
+  if (set.lack) {
+    const { names, sql } = set.lack
+    const count = Number((await firstOf(`select count(*) as count ${sql.text}`, sql.values))?.count)
+    return count
+      ? [
+          say`有 ${count} 行因为字段[${names}]为空而没有留下。空值要算作 0 时，请先用清洗规则“Null值转换”填入 0`,
+        ]
+      : []
   }
   // Two sales can be alike in all fields: a union that takes out equal rows loses one of them.
   if (/^union/.test(name) && uniontype === 'union' && set.columns.some(({ type }) => type === 'number')) {

@@ -103,6 +103,8 @@ interface Column {
   type: Type
   /** Its dates have their times. */
   hasTime?: boolean
+  /** A sum or a count: nothing is missing there. */
+  isTotal?: boolean
 }
 interface Table {
   columns: Column[]
@@ -235,9 +237,12 @@ const asked: Record<Type, string[]> = {
 }
 const comparisons = ['=', '<>', '<', '<=', '>=']
 
-function meets(value: Value, { type }: Column, sign: string, wanted: string): boolean {
-  if (wanted === '') return (value === null) === (sign === '=')
-  if (value === null) return sign === '<>'
+const nothingOf = ({ type, isTotal }: Column) => (isTotal && type === 'number' ? 0 : null)
+
+function meets(value: Value, column: Column, sign: string, wanted: string): boolean {
+  const { type } = column
+  if (wanted === '') return (value === nothingOf(column)) === (sign === '=')
+  if (value === null) return sign === '<>' && wanted !== '0'
   const constant = type === 'number' ? Number(wanted.replace(',', '')) : (named.get(wanted) ?? wanted)
   // A month holds its days, and a day all its times.
   const order = compare(type === 'date' ? String(value).slice(0, String(constant).length) : value, constant)
@@ -275,7 +280,7 @@ function filter(random: Random, { columns, rows }: Table): Step {
 const total = (numbers: number[]) => numbers.reduce((sum, number) => sum + Math.round(number * 1e6), 0) / 1e6
 
 const sums: Record<string, (values: (string | number)[]) => Value> = {
-  sum: (values) => (values.length ? total(values as number[]) : null),
+  sum: (values) => total(values as number[]),
   avg: (values) => (values.length ? Number(fixedText(total(values as number[]) / values.length, 6)) : null),
   min: (values) => [...values].sort(compare)[0] ?? null,
   max: (values) => [...values].sort(compare).at(-1) ?? null,
@@ -300,8 +305,8 @@ function aggregate(random: Random, { columns, rows }: Table): Step {
     table: {
       columns: columns.map((column, at) =>
         at !== group && /sum|avg|count/.test(chosen[at] ?? '')
-          ? { name: column.name, type: 'number' }
-          : column,
+          ? { name: column.name, type: 'number', isTotal: chosen[at] !== 'avg' }
+          : { ...column, isTotal: at === group && column.isTotal === true },
       ),
       rows: [...groups].map(([key, members]) =>
         columns.map((_, at) => {
@@ -319,7 +324,8 @@ function unite(random: Random, [one, other]: [Table, Table]): Step {
   const columns = one.columns.map((column, at): Column => {
     const beside = other.columns[at] as Column
     if (column.type !== beside.type) return { name: column.name, type: 'text' }
-    return { ...column, ...((column.hasTime || beside.hasTime) && { hasTime: true }) }
+    const isTotal = column.isTotal === true && beside.isTotal === true
+    return { ...column, isTotal, ...((column.hasTime || beside.hasTime) && { hasTime: true }) }
   })
   const rows = [one, other].flatMap((table) =>
     table.rows.map((row) =>
@@ -359,11 +365,11 @@ function join(
     const key = keyOf(row[at] ?? null, own)
     const others = other.rows.filter((each) => key !== undefined && keyOf(each[to] ?? null, beside) === key)
     for (const each of others) found.add(each)
-    if (!others.length && linktype === 'left') return [[...row, ...other.columns.map(() => null)]]
+    if (!others.length && linktype === 'left') return [[...row, ...other.columns.map(nothingOf)]]
     return others.map((each) => [...row, ...each])
   })
   if (linktype === 'right')
-    for (const row of other.rows) if (!found.has(row)) rows.push([...main.columns.map(() => null), ...row])
+    for (const row of other.rows) if (!found.has(row)) rows.push([...main.columns.map(nothingOf), ...row])
   const named = (alias: string, { columns }: Table) =>
     columns.map((column) => ({ ...column, name: `${alias}_${column.name}` }))
   const linkfield = [{ leftfield: own.name, rightfield: beside.name }]
@@ -480,7 +486,7 @@ it.each(Array.from({ length: 40 }, (_, seed) => seed))(
       // Another test has what is said of texts that stand for numbers and dates, of what is missing, and of equal rows.
       const faults = String(fault)
         .split('\n')
-        .filter((text) => text && !/按文字比较|两种写法|两边都有空值|行相同的数据|没有年份/.test(text))
+        .filter((text) => text && !/按文字比较|两种写法|两边都有空值|行相同的数据|没有年份|算作 0/.test(text))
       expect(faults, context).toEqual(told.map((text) => expect.stringContaining(text)))
     }
   },
