@@ -10,7 +10,7 @@ import { refuse, Refused } from '../core/refusal'
 import { findColumn, identifier, nameIn, type Column, type Columns } from './columns'
 import type { DataSet } from './data-set'
 import { makeRows } from './made-rows'
-import { meaningOf } from './meaning'
+import { isWritten, meaningOf } from './meaning'
 import type { ParameterValues } from './parameters'
 import type { Reader } from './reader'
 import { selectFields, type NodeQuery } from './select'
@@ -56,10 +56,9 @@ async function offerOf({ name, conncode, tablename, sql = '', where = '' }: EtlM
     // A query for differences has no rows as long as all is well.
     const isNumber = !rows.length && givesNumber(name.toLowerCase())
     if (!table) return { name, type: known?.type ?? (isNumber ? 'number' : type) }
-    // Of the company's own records the models say what is a text.
-    return { name, type: connection === ownConnection.code ? type : typeIn({ name, type }, rows) }
+    return typedBy(rows, { name, type }, connection)
   })
-  return { columns: read, connection, from, warnings, owner, isComputed: !table || !!condition }
+  return { columns: read, rows, connection, from, warnings, owner, isComputed: !table || !!condition }
 
   async function rowsOf(own: Sql): Promise<Sql> {
     const made = await overTables(own, await tablesIn(own, connection, reader), reader, file)
@@ -74,14 +73,18 @@ async function offerOf({ name, conncode, tablename, sql = '', where = '' }: EtlM
   }
 }
 
-/** Sheets have amounts and days as texts. */
-const typeIn = ({ name, type }: Column, rows: Row[]) =>
-  type === 'text'
-    ? meaningOf(
-        rows.map((row) => String(row[name] ?? '')),
-        {},
-      )
-    : type
+/** Sheets have amounts and days as texts, also as plain figures. Codes are such figures, too, but all of one length. */
+function typedBy(rows: Row[], column: Column, connection: string): Column {
+  // Of the company's own records the models say what is a text.
+  if (column.type !== 'text' || connection === ownConnection.code) return column
+  const texts = rows.map((row) => String(row[column.name] ?? ''))
+  const written = texts.filter(isWritten).map((text) => text.trim())
+  const areSuch = (pattern: RegExp) => written.length > 0 && written.every((text) => pattern.test(text))
+  const areCodes = areSuch(/^\d{3,}$/) && new Set(written.map(({ length }) => length)).size === 1
+  const areAmounts = areSuch(/^\d+(\.\d+)?$/) && !areCodes
+  const use = { isDay: areSuch(/^(19|20)\d{6}$/), isRanged: areAmounts, isQuoted: areAmounts }
+  return { ...column, type: meaningOf(texts, use) }
+}
 
 /** A node may be called like the table. */
 const fromTable = (table: string): Sql => ({ text: `main.${identifier(table)}`, values: [] })
@@ -90,7 +93,10 @@ const fromTable = (table: string): Sql => ({ text: `main.${identifier(table)}`, 
 export async function offeredColumns(meta: EtlMeta, source: Source): Promise<Column[]> {
   if (meta.name === 'tableout' && meta.conncode === ownConnection.code)
     refuse(say`${ownConnection.name}只能读取，不能写入`)
-  if (/^(sqlin|tablein|tableout)$/.test(meta.name)) return (await offerOf(meta, source)).columns
+  if (/^(sqlin|tablein|tableout)$/.test(meta.name)) {
+    const { columns, rows, connection } = await offerOf(meta, source)
+    return columns.map((column) => typedBy(rows, column, connection))
+  }
   return refuse(say`节点[${meta.label}]没有可以获取的字段`)
 }
 
