@@ -941,6 +941,18 @@ describe('a reorder list has the items that nobody has issued', () => {
   })
 })
 
+it('tells of totals among the rows that it adds up', async () => {
+  const nodes: Record<string, Node> = {
+    v: values("'张三' as who, '会计' as job, 5 as n", "'李四', '设计', 7", "'合 计', null, 12"),
+    f: ['filter', 'v', { filterlist: [condition('|who|<>|合 计')] }],
+    all: ['sum1', 'v', sumOf('n')],
+    some: ['sum1', 'f', sumOf('n')],
+  }
+  const told = await faultsOf(nodes)
+  expect(told).toContain('节点[all]：有 1 行本身是合计，会重复计算')
+  expect(told).toMatch(/节点\[some]：$/)
+})
+
 it.each(['sum', 'avg'])(
   'tells of an invoice that is added up once for each of its payments, as long as they are there: %s',
   async (sumtype) => {

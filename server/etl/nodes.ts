@@ -18,7 +18,7 @@ export const isSilent = ({ meta: { name } }: EtlNode): boolean => /^(mail|wx|sms
 export const passesOn = (node: EtlNode): boolean =>
   isSilent(node) || /^(table|excel|csv)out$/.test(node.meta.name)
 
-export type NodeSet = DataSet & Pick<NodeQuery, 'note' | 'warnings' | 'lack'>
+export type NodeSet = DataSet & Pick<NodeQuery, 'note' | 'warnings' | 'checks'>
 
 /** Makes the data set of a node from those before it. */
 export function dataSets(graph: EtlGraph, source: Source) {

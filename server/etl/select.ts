@@ -3,7 +3,7 @@ import type { FieldRecord } from '../../common/etl/process'
 import { inOrder } from '../../common/etl/sources'
 import { foldCase } from '../../common/fold-case'
 import { say, typed, type Words } from '../../common/sentence'
-import type { Sql } from '../core/database'
+import type { Sql, SqlValue } from '../core/database'
 import { refuse } from '../core/refusal'
 import { columnOf, identifier, type Column, type Columns } from './columns'
 import type { DataSet } from './data-set'
@@ -21,9 +21,20 @@ export interface NodeQuery extends Pick<DataSet, 'columns' | 'sql' | 'change' | 
   note?: Words
   /** What is wrong with the node's settings, though its rows can be shown. */
   warnings?: Words[]
-  /** The numbers for whose lack a filter leaves out rows, and where these are. */
-  lack?: { names: string[]; sql: Sql } | undefined
+  checks?: Check[]
 }
+
+/** What a trial asks of all rows, and what the designer reads of the row that it finds. */
+export interface Check {
+  sql: Sql
+  tell(found: SqlValue[]): Words
+}
+
+/** Tells of a count, which is SQL, unless it is 0. */
+export const counting = (count: string, tell: (count: number) => Words, values: SqlValue[] = []): Check => ({
+  sql: { text: `select count from (select ${count} as count) where count > 0`, values },
+  tell: ([found]) => tell(Number(found)),
+})
 
 export function selectQuery(
   selected: readonly Selected[],

@@ -8,8 +8,10 @@ import { overwrittenFields } from '../../common/etl/wash'
 import { foldCase } from '../../common/fold-case'
 import { readNumber } from '../../common/read-number'
 import { say, typed, type Words } from '../../common/sentence'
+import { shortened } from '../../common/shortened'
 import { mapTokens } from '../company/parameters'
 import { noValue, readCondition, whereOf, type Fields } from '../company/where'
+import type { SqlValue } from '../core/database'
 import { refuse } from '../core/refusal'
 import { filled, quotedParameters } from '../rights/limits'
 import { columnOf, findColumn, identifier } from './columns'
@@ -18,7 +20,16 @@ import { fileHolding, literal, wholeQuery, type DataSet } from './data-set'
 import type { Source } from './inputs'
 import type { ParameterValues } from './parameters'
 import type { Reader } from './reader'
-import { checkNames, plain, selectFields, selectQuery, type NodeQuery, type Selected } from './select'
+import {
+  checkNames,
+  counting,
+  plain,
+  selectFields,
+  selectQuery,
+  type Check,
+  type NodeQuery,
+  type Selected,
+} from './select'
 import { commonType, roundedSql, valueAs } from './values'
 import washer, { washing } from './wash'
 
@@ -57,8 +68,8 @@ function ofAmounts(test: Test, input: DataSet): Condition {
   return { kind: 'and', parts: [test, { kind: 'not', part: { kind: 'null', field } }] }
 }
 
-/** The numbers for whose lack rows are left out that would stay with a 0, and what finds these rows. */
-function lackOf(condition: Condition, input: DataSet, fields: Fields): NodeQuery['lack'] {
+/** Tells of rows that are left out for a missing number, though they would stay with a 0. */
+function blanksLeftOut(condition: Condition, input: DataSet, fields: Fields): Check[] {
   const names = new Set<string>()
   const withBlanks = mapTests(condition, (test) => {
     const column = findColumn(input, test.field)
@@ -69,10 +80,11 @@ function lackOf(condition: Condition, input: DataSet, fields: Fields): NodeQuery
     names.add(column.name)
     return { kind: 'or', parts: [test, { kind: 'null', field: test.field }] }
   })
+  if (!names.size) return []
   const { text, values } = whereOf([withBlanks, { kind: 'not', part: condition }], fields)
-  return names.size
-    ? { names: [...names], sql: { text: `from ${input.name} where ${text}`, values } }
-    : undefined
+  const tell = (count: number) =>
+    say`有 ${count} 行因为字段[${[...names]}]为空而没有留下。空值要算作 0 时，请先用清洗规则“Null值转换”填入 0`
+  return [counting(`(select count(*) from ${input.name} where ${text})`, tell, values)]
 }
 
 function filterQuery(meta: EtlMeta, input: DataSet, { fill, named, reader }: Source): NodeQuery {
@@ -104,8 +116,8 @@ function filterQuery(meta: EtlMeta, input: DataSet, { fill, named, reader }: Sou
   })
   if (!wanted) return { columns, sql, warnings }
   warnings.push(...strangeConstants(input, wanted, reader))
-  const lack = lackOf(wanted, input, fields)
-  return { columns, sql: { ...sql, values: where.values }, warnings, lack }
+  const checks = blanksLeftOut(wanted, input, fields)
+  return { columns, sql: { ...sql, values: where.values }, warnings, checks }
 }
 
 const templates: Record<string, string> = {
@@ -172,7 +184,16 @@ function sumQuery({ fields }: EtlMeta, input: DataSet): NodeQuery {
     return { name, type: typeOfSum(field, column.type), expression: rounded ?? sum, isTotal }
   })
   const grouping = groups.length ? `\ngroup by ${groups.join(', ')}` : ''
-  return { ...selectQuery(selected, `from ${input.name}${grouping}`), warnings }
+  return { ...selectQuery(selected, `from ${input.name}${grouping}`), warnings, checks: totalsIn(input) }
+}
+
+/** Sheets have totals among their rows: "合计", "本月合计". */
+function totalsIn({ name, columns }: DataSet): Check[] {
+  const texts = columns.filter(({ type }) => type === 'text').map((column) => identifier(column.name))
+  if (!texts.length) return []
+  const areTotals = texts.map((text) => `replace(${text}, ' ', '') glob '*[合总小共累]计'`).join(' or ')
+  const tell = (count: number) => say`有 ${count} 行本身是合计，会重复计算。请先过滤掉这些行`
+  return [counting(`(select count(*) from ${name} where ${areTotals})`, tell)]
 }
 
 /** Whether rows that a join has repeated are still there: a filter may have left one of each. */
@@ -223,11 +244,14 @@ export function unionQuery({ fields: chosen, uniontype }: EtlMeta, inputs: DataS
       ? say`字段按顺序合并，节点[${node.meta.desc}]的字段${moved.map(({ name }) => name)}与第一个输入节点的同名字段顺序不同`
       : []
   })
-  return {
-    columns: queries[0]?.columns ?? [],
-    sql: { text: queries.map(({ sql }) => sql.text).join(`\n${joint}\n`), values: [] },
-    warnings,
-  }
+  const text = queries.map(({ sql }) => sql.text).join(`\n${joint}\n`)
+  const columns = queries[0]?.columns ?? []
+  const entering = inputs.map(({ name }) => `(select count(*) from ${name})`).join(' + ')
+  const tell = (count: number) => say`去重去掉了 ${count} 行相同的数据。要全部保留，请选择“不去重”`
+  // Two sales can be alike in all fields: a union that takes out equal rows loses one of them.
+  const mayLose = joint === 'union' && columns.some(({ type }) => type === 'number')
+  const checks = mayLose ? [counting(`${entering} - (select count(*) from (\n${text}\n))`, tell)] : []
+  return { columns, sql: { text, values: [] }, warnings, checks }
 }
 
 function resultQuery({ fields }: EtlMeta, input: DataSet): NodeQuery {
@@ -235,15 +259,23 @@ function resultQuery({ fields }: EtlMeta, input: DataSet): NodeQuery {
 }
 
 /** What an output would write, under the names that it writes. */
-function outputQuery({ fields = [] }: EtlMeta, input: DataSet): NodeQuery {
+function outputQuery({ name, addtype = '', fields = [] }: EtlMeta, input: DataSet): NodeQuery {
   const written = fields.map((field) => ({
     ...field,
     orifieldname: field.fieldname,
     fieldname: field.tofieldname || field.fieldname,
   }))
+  const query = selectQuery(selectFields(written, input, theInput), `from ${input.name}`)
+  const keys = written.filter(({ bkey }) => bkey === '1').map(({ fieldname }) => identifier(fieldname))
+  const isUpdate = name === 'tableout' && /^(normal|update)$/.test(addtype) && keys.length > 0
+  const areKnown = keys.map((key) => `${key} is not null`).join(' and ')
+  const text = `select ${keys.join(', ')} from (\n${query.sql.text}\n) where ${areKnown} group by ${keys.join(', ')} having count(*) > 1 limit 1`
+  const tell = (found: SqlValue[]) =>
+    say`有多行的主键都是“${typed(shortened(found.join(', ')))}”，写入时会互相覆盖，只留下一行`
   return {
-    ...selectQuery(selectFields(written, input, theInput), `from ${input.name}`),
+    ...query,
     note: '测试不写入数据，只显示将要写入的行',
+    checks: isUpdate ? [{ sql: { ...query.sql, text }, tell }] : [],
   }
 }
 

@@ -1,13 +1,11 @@
 import { mostShown, type EtlGraph, type EtlMeta, type EtlNode, type LinkMeta } from '../../common/etl/process'
 import { inputsOf } from '../../common/etl/sources'
 import { nodesOnCycles, readGraph } from '../../common/flow/graph'
-import { say, typed, type Words } from '../../common/sentence'
-import { shortened } from '../../common/shortened'
+import { say, type Words } from '../../common/sentence'
 import type { Connection } from '../company/company'
 import { allConnections } from '../company/connections'
 import type { Row } from '../core/database'
 import { Refused, refuse, type CallContext } from '../core/operation'
-import { identifier } from './columns'
 import { connectionsOf, printedQuery, runnableQuery, waysTo, wholeQuery, type DataSet } from './data-set'
 import { parametersOf, type ProcessingFlow } from './flows'
 import { dataSets, isSilent, passesOn, type NodeSet } from './nodes'
@@ -94,7 +92,7 @@ export async function runTrial(
     const hear = (remarks: Words[]) => void told.push(...remarks)
     const found = await reader.read({ ...query, text, hear, hasLongNumbers: true }, { mostSize: room })
     set.rows = found.slice(0, mostShown)
-    const all = [...(set.warnings ?? []), ...told, ...(await lostRows(set, reader))]
+    const all = [...(set.warnings ?? []), ...told, ...(await checked(set, reader))]
     // A query may name a column several times.
     const warnings = [...new Map(all.map((warning) => [String(warning), warning])).values()]
     const produced = {
@@ -151,37 +149,12 @@ function queryText(set: NodeSet, count: number, connections: Connection[]): Word
   return notes.reduceRight<Words>((rest, note) => say`-- ${note}\n${rest}`, printedQuery(wholeQuery(set)))
 }
 
-/** What gets lost on the way, though each node does what it is set to. */
-async function lostRows(set: NodeSet, reader: Reader): Promise<Words[]> {
-  const { name, uniontype, addtype, fields = [] } = set.node.meta
-  const firstOf = async (text: string, values = set.sql.values) => {
-    const query = runnableQuery({ ...set, sql: { text, values } }, reader.fileOf)
-    return (await reader.read(query))[0]
+/** What is wrong with a node's rows, though it does what it is set to. */
+async function checked(set: NodeSet, reader: Reader): Promise<Words[]> {
+  const told: Words[] = []
+  for (const { sql, tell } of set.checks ?? []) {
+    const [found] = await reader.read(runnableQuery({ ...set, sql }, reader.fileOf))
+    if (found) told.push(tell(Object.values(found)))
   }
-  if (set.lack) {
-    const { names, sql } = set.lack
-    const count = Number((await firstOf(`select count(*) as count ${sql.text}`, sql.values))?.count)
-    return count
-      ? [
-          say`有 ${count} 行因为字段[${names}]为空而没有留下。空值要算作 0 时，请先用清洗规则“Null值转换”填入 0`,
-        ]
-      : []
-  }
-  // Two sales can be alike in all fields: a union that takes out equal rows loses one of them.
-  if (/^union/.test(name) && uniontype === 'union' && set.columns.some(({ type }) => type === 'number')) {
-    const entering = set.inputs.map((input) => `(select count(*) from ${input.name})`).join(' + ')
-    const found = await firstOf(`select ${entering} - (select count(*) from (\n${set.sql.text}\n)) as count`)
-    const count = Number(found?.count)
-    return count ? [say`去重去掉了 ${count} 行相同的数据。要全部保留，请选择“不去重”`] : []
-  }
-  const keys = fields.flatMap(({ bkey, fieldname, tofieldname }) =>
-    bkey === '1' ? identifier(tofieldname || fieldname) : [],
-  )
-  if (name !== 'tableout' || !/^(normal|update)$/.test(addtype ?? '') || !keys.length) return []
-  const isKnown = keys.map((key) => `${key} is not null`).join(' and ')
-  const found = await firstOf(
-    `select ${keys.join(', ')} from (\n${set.sql.text}\n) where ${isKnown} group by ${keys.join(', ')} having count(*) > 1 limit 1`,
-  )
-  const example = found && typed(shortened(Object.values(found).join(', ')))
-  return example ? [say`有多行的主键都是“${example}”，写入时会互相覆盖，只留下一行`] : []
+  return told
 }
