@@ -1227,6 +1227,7 @@ it('tells the columns of tables, queries and targets', async () => {
   const written = {
     pieces: ['5', '12', '', '100'],
     price: ['12.50', '9.90', '20'],
+    income: ['5000', '', '8000'],
     day: ['20260105', '20260210', ''],
     account: ['1001', '1122', '2202', '6001'],
     sub: ['1002', '100201', '6602', '660201'],
@@ -1241,7 +1242,7 @@ it('tells the columns of tables, queries and targets', async () => {
     `create table figures (${names.join()}); insert into figures values ${[0, 1, 2, 3].map((at) => `(${rowAt(at).join()})`).join()}`,
   )
   db.close()
-  const figures = ['number', 'number', 'date', 'text', 'text', 'text', 'text', 'text']
+  const figures = ['number', 'number', 'number', 'date', 'text', 'text', 'text', 'text', 'text']
   expect(await columns({ name: 'tablein', tablename: 'figures' })).toEqual(
     names.map((cfieldname, at) => ({ cfieldname, cdbtype: figures[at] })),
   )
