@@ -116,6 +116,15 @@ test.each([
   expect(choiceMeant(text, choices, true)?.value).toBe(meant)
 })
 
+test('Enter takes the first pattern that fits, however its name is spaced', () => {
+  const choices = ['年月yyyy -MM', '短日期yyyy -MM-dd', '长日期yyyy-MM-dd HH:mm'].map((label) => ({
+    value: label,
+    label,
+  }))
+  const meant = ['yyyy-MM', 'yyyy-MM-dd', 'yyyy-MM-dd HH'].map((text) => choiceMeant(text, choices, true))
+  expect(meant).toEqual(choices)
+})
+
 test.each<[string, object, string[], string, unknown]>([
   ['deleted', {}, [''], 'Tab', ''],
   ['deleted', {}, [''], 'a click elsewhere', ''],

@@ -45,12 +45,15 @@ export function choiceMeant<Choice extends { value: unknown; label: string; note
   return choiceNamed(text, choices) ?? (isFirstMeant ? found[placeMeant(text, found)] : undefined)
 }
 
+/** Around signs nobody sees whether there is a blank: "2026 - A" has "2026-A". */
+const searched = (text: string) => foldSearch(text.trim()).replace(/ *([-–/.:]) */g, '$1')
+
 function fitting<Choice extends { label: string; note?: string }>(
   text: string,
   choices: readonly Choice[],
 ): readonly Choice[] {
-  const query = foldSearch(text.trim())
-  return choices.filter(({ label, note = '' }) => foldSearch(`${label} ${note}`).includes(query))
+  const query = searched(text)
+  return choices.filter(({ label, note = '' }) => searched(`${label} ${note}`).includes(query))
 }
 
 /** People know codes by heart, and type "1" for the beginning of "10 days" as well. */
