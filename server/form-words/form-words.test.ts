@@ -282,6 +282,15 @@ test('whoever saves a form reads which codes lists can no longer name, and why',
     '“送货地址”的大箱现在保存为“L”，审批条件、业务规则和查询仍按原来的值判断：1',
   )
   expect(await save('one', recoded)).toBe('')
+
+  form('two', {}, { stopuse: 1 })
+  await save('one', written('大箱', '小箱'))
+  await printed('one', '2')
+  const swapped = written('小箱', '大箱')
+  expect(await save('one', swapped)).toMatch(
+    /^已有单据的“送货地址”现在显示为另一个选项：大箱→小箱（\d+张）、小箱→大箱（\d+张）$/,
+  )
+  expect(await save('one', { options: [...swapped.options, { value: '2', label: '大包' }] })).toBe('')
 })
 
 test('whoever saves a form reads which of its choices no record takes', async () => {

@@ -37,8 +37,8 @@ function codesInLists(db: Db, model: DataModel): CodesOf[] {
 }
 
 /**
- * For whoever has changed a form: codes that had names in lists before, and have none since. And choices that new records keep
- * by another code than the one that flows, rules and queries ask for, or can't keep.
+ * For whoever has changed a form: codes that had names in lists before, and have none or another's since. And choices that
+ * new records keep by another code than the one that flows, rules and queries ask for, or can't keep.
  */
 export function lostNames(db: Db, model: DataModel, before: Names, form: string): Words[] {
   const codes = codesOf(db, model)
@@ -58,14 +58,25 @@ export function lostNames(db: Db, model: DataModel, before: Names, form: string)
       const isNew = !known.some(([code]) => code === choice.code) && !refusalOf(field, choice.code)
       return isUsed && isNew ? { ...choice, former } : []
     })
-    const choices = inputs.flatMap((input) => input.choices ?? [])
+    const moved = named.flatMap((choice) =>
+      known.flatMap(([code, old]) => {
+        const isMoved =
+          code === choice.code && old !== choice.name && known.some(([, name]) => name === choice.name)
+        const count = isMoved ? countWith(db, model, name, [[code, old]]) : 0
+        return count ? say`${old}→${choice.name}（${count}张）` : []
+      }),
+    )
+    // Where one form alone has two names for a code, its designer reads that they are stored as the same.
     const namesOf = (code: string) => [
-      ...new Set(choices.flatMap((choice) => (choice.code === code ? choice.name : []))),
+      ...new Set(
+        inputs.flatMap((input) => input.choices?.find((choice) => choice.code === code)?.name ?? []),
+      ),
     ]
-    const unclear = lost.filter(([code]) => namesOf(code).length)
+    const unclear = lost.filter(([code]) => namesOf(code).length > 1)
     const former = lost.filter(([code]) => !namesOf(code).length)
     const count = countWith(db, model, name, former)
     return [
+      ...(moved.length ? [say`已有单据的“${title}”现在显示为另一个选项：${moved}`] : []),
       ...recoded.map(
         ({ code, name, former }) =>
           say`“${title}”的${name}现在保存为“${typed(code)}”，审批条件、业务规则和查询仍按原来的值判断：${former.map(([old]) => typed(old))}`,

@@ -12,10 +12,7 @@ export function choiceGaps(inputs: readonly ControlDescriptor[], design: FormDes
   // Scripts may bring others.
   const fixed = isFilledBy(design, 'options') ? [] : inputs
   return [
-    textAbout(
-      '{0} 的选择项目没有值，或与其他项目的值相同，选中后不能正确保存',
-      inputs.filter(hasUnclearChoices),
-    ),
+    textAbout('{0} 的选项没有值，或与其他选项的值相同，选中后不能正确保存', inputs.filter(hasUnclearChoices)),
     textAbout('{0} 的默认值不是可选的项目，不起作用', fixed.filter(hasLostDefault)),
     textAbout('{0} 没有可选的项目，无法填写（“枚举显示”只用于显示）', fixed.filter(hasNoChoices)),
   ]
@@ -29,6 +26,8 @@ export function choicesIn(input: ControlDescriptor): { label?: string; value?: u
 
 /** Some can't be chosen, or become another one. An empty value asks a filter for everything. */
 function hasUnclearChoices(input: ControlDescriptor): boolean {
+  const { trueval, falseval } = fieldOf(input).settings
+  if (!isBlank(trueval) && textOf(trueval) === textOf(falseval)) return true
   const values = choicesIn(input)?.map(({ value }) => textOf(value)) ?? []
   return new Set(values).size < values.length || (values.includes('') && !isOn(input.isfilter))
 }

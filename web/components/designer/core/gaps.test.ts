@@ -83,8 +83,9 @@ test.each<[string, ControlDescriptor[], string[]]>([
       choice('正常', '1', '2'),
       { ...choice('全部', '', '1'), isfilter: true },
       { ...choice('数据集', '', ''), options: { options: [{}, {}], bremote: '1' } },
+      { type: 'switch', field: 'a', title: '加急', options: { trueval: '1', falseval: '1' } },
     ],
-    ['急用、同值 的选择项目没有值，或与其他项目的值相同，选中后不能正确保存'],
+    ['急用、同值、加急 的选项没有值，或与其他选项的值相同，选中后不能正确保存'],
   ],
   [
     'defaults that are no choices',
