@@ -175,6 +175,33 @@ test('a save names once what people had to fill in and no longer can', async () 
   designer.scope.stop()
 })
 
+test('a save names once which buttons people no longer have', async () => {
+  const named = (text: string, btnfun = 'custom', clickevent = '') => ({
+    ...{ type: 'button', key: text, name: text, text, btnfun, clickevent },
+  })
+  const kept = [named('新增', 'add'), named('放弃', 'giveup'), named('复制'), named('打印')]
+  const [add, giveUp, copy, print] = kept
+  const edit = named('修改', 'edit')
+  serve(JSON.stringify(designOf(...kept, edit, named('提交', 'commit'), named('审批'), named('导出'))))
+  const designer = await open()
+  designer.setDataList([])
+  designer.controls.list = [
+    { ...add, text: '开单', key: 'a' },
+    { ...giveUp, btnfun: 'custom', clickevent: 'await this.form.giveUp()' },
+    { ...copy, key: 'b' },
+    { ...print, text: '打印单据' },
+    { ...edit, text: '弃审', btnfun: 'unvery' },
+    { ...named('导出'), visible: false },
+  ]
+  await designer.Jsonclick()
+  await designer.Jsonclick()
+  const told = vi.mocked(toast.warning).mock.calls.filter(([text]) => String(text).includes('原有按钮'))
+  expect(told).toEqual([
+    ['原有按钮 修改、提交、审批、导出 已删除、隐藏或改作他用，用户不能再进行此操作', 6000],
+  ])
+  designer.scope.stop()
+})
+
 test('the designer reads what a data set leaves behind that another one has renamed meanwhile', async () => {
   serve(JSON.stringify(designOf({ type: 'table', name: 'bells', title: '钟', datasource: 'sums' })))
   const designer = await open()

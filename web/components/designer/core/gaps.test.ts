@@ -76,6 +76,13 @@ test.each<[string, ControlDescriptor[], string[]]>([
     ['备注、城市、单价 的关联表达式或事件脚本无法执行，请检查括号和引号'],
   ],
   [
+    'buttons whose script does what another function says',
+    ['edit', 'unvery', 'custom'].map((btnfun) => ({
+      ...{ type: 'button', text: btnfun, btnfun, clickevent: 'this.form.editVoucher()' },
+    })),
+    ['按钮 unvery 的“点击事件”与“功能类型”不符，请改正其中一项，或清空“点击事件”'],
+  ],
+  [
     'choices that cannot be chosen',
     [
       choice('急用', '1', '', '2'),

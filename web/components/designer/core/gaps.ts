@@ -21,6 +21,7 @@ import { textOf } from '@/lib/format/text'
 import { scriptFault } from '@/lib/scripts/compile'
 import { isBroken as isBrokenScript } from '@/lib/scripts/events'
 import { getLang } from '@/lib/translation'
+import { isMisleading } from './button-functions'
 import { choiceGaps } from './choice-gaps'
 import { withLostReferences } from './control-references'
 import type { DataSource } from './data-source'
@@ -81,6 +82,10 @@ export function gapsIn(
     textAbout(
       '按钮 {0} 没有选择“功能类型”，也没有“点击事件”，点击后没有反应',
       controls.filter(isIdle).map(wordsOn),
+    ),
+    textAbout(
+      '按钮 {0} 的“点击事件”与“功能类型”不符，请改正其中一项，或清空“点击事件”',
+      controls.filter(isMisleading).map(wordsOn),
     ),
     textAbout('菜单 {0} 没有“点击事件”，点击后没有反应', controls.filter(isIdleMenu)),
     textAbout('{0} 中有编号或名称相同的项，点击时无法区分', controls.filter(hasEqualNames)),

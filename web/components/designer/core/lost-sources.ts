@@ -13,7 +13,7 @@ import { drawnSources } from '@/components/host/bodies'
 import { areRowsUsed } from '@/components/host/kept-changes'
 import { textOf } from '@/lib/format/text'
 import type { DesignerMembers } from './designer'
-import { controlsIn, isGrid, titleOf } from './tree'
+import { controlsIn, isGrid, isHidden, titleOf } from './tree'
 import { storedFields, textAbout } from './unstored-fields'
 
 /** How scripts name the rows that they add up and the queries that they load. */
@@ -131,3 +131,7 @@ export function mayBeFilled(design: FormDesign, name = ''): boolean {
   )
   return isReferred || isFilledBy(design, name) || new RegExp(inScript).test(JSON.stringify(design))
 }
+
+/** What nobody gets to see, with what stands in it. */
+export const hiddenIn = (design: FormDesign): ReadonlySet<ControlDescriptor> =>
+  new Set(mayBeFilled(design, 'visible') ? [] : walkControls([...controlsIn(design.list)].filter(isHidden)))

@@ -12,12 +12,12 @@ import { fieldOf } from '@common/fields/field'
 import type { InputKind } from '@common/fields/input-kinds'
 import type { DataModelTable } from '@common/wire/data-model'
 import { shows } from '@/components/host/bodies'
-import { textOf } from '@/lib/format/text'
 import { getLang, listed } from '@/lib/translation'
 import type { ButtonStates, StateRow } from './button-states'
+import { functionsOf } from './button-functions'
 import type { DesignerMembers } from './designer'
-import { isFilledBy, mayBeFilled } from './lost-sources'
-import { controlsIn, isHidden, titleOf, wordsOn } from './tree'
+import { hiddenIn, isFilledBy, mayBeFilled } from './lost-sources'
+import { controlsIn, titleOf, wordsOn } from './tree'
 import { textAbout } from './unstored-fields'
 
 /** What would keep people from saving their records, or has one entry of theirs replace another. */
@@ -63,18 +63,10 @@ export function recordGaps({
   ].filter(Boolean)
 }
 
-/** What nobody gets to see, with what stands in it. */
-const hiddenIn = (design: FormDesign): ReadonlySet<ControlDescriptor> =>
-  new Set(mayBeFilled(design, 'visible') ? [] : walkControls([...controlsIn(design.list)].filter(isHidden)))
-
-/** A button by which people begin, change or keep a record. With a script of its own it does what that says. */
-function entersRecord({ type, btnfun, clickevent }: ControlDescriptor): boolean {
-  const script = textOf(clickevent).trim()
-  const isMeant = ['add', 'edit', 'giveup', 'save'].includes(textOf(btnfun))
-  return (
-    type === 'button' && (script ? /\bform\.(?:(?:add|edit|save)Voucher|giveUp)\(/.test(script) : isMeant)
-  )
-}
+/** A button by which people begin, change or keep a record. */
+const entersRecord = (control: ControlDescriptor): boolean =>
+  control.type === 'button' &&
+  functionsOf(control).some((name) => ['add', 'edit', 'giveup', 'save'].includes(name))
 
 /** The bodies without which no record is accepted, and which nothing in the design seems to bring. Parts may. */
 function lostBodies(design: FormDesign, tables: readonly DataModelTable[]): string[] {

@@ -22,8 +22,8 @@ import type { ButtonStates } from './button-states'
 import type { DesignerMembers } from './designer'
 import { gapsIn } from './gaps'
 import type { DesignerKind, DesignStorage } from './kind'
-import { demandsIn, filledIn, lostDemands, lostFilled, type Demands } from './lost-demands'
 import { lostSourcesText } from './lost-sources'
+import { lostUses, usesOf, type Uses } from './lost-uses'
 import { readText } from './read-text'
 import { recordGaps } from './record-gaps'
 import { stampedSaves } from './stamped-saves'
@@ -58,9 +58,8 @@ export const designStore =
     let tabNeedsName = false
     /** The buttons that were stored with "权限控制". */
     let guarded: readonly string[] = []
-    /** What people have to fill in, as it was stored. */
-    let demands: Demands = new Map()
-    let filled: Demands = new Map()
+    /** What people could do with the design as it was stored. */
+    let uses: Uses | undefined
     /** "保存" was pressed during a save, after more had been edited. */
     let isAskedAgain = false
     guardUnsaved(() => host.isUnsaved || host.isSaving)
@@ -111,8 +110,7 @@ export const designStore =
       host.selected = null
       takeStates()
       guarded = guardedIn(host).map(({ target }) => target)
-      demands = demandsIn(design)
-      filled = filledIn(design)
+      uses = stored && usesOf(design)
       host.holder = holder
       host.isUnsaved = false
       host.loadState = stored ? 'ok' : 'new'
@@ -144,7 +142,7 @@ export const designStore =
         if (tabNeedsName && title) frameAround()?.nameTab?.(window, title)
         toast.done('保存成功')
         tellGuarded()
-        tellLostDemands()
+        tellLostUses()
         const tell = () =>
           host.tellGaps([
             getLang(reply.notice ?? ''),
@@ -177,24 +175,12 @@ export const designStore =
       if (told) toast.note(asMarkup(told), 6000)
     }
 
-    /** Whoever reads it may have meant it, and isn't told again. */
-    function tellLostDemands(): void {
-      const { controls, datasource } = host
-      if (!datasource) return
-      const tables = datasource.flatMap(({ modeltype, list }) => (modeltype === 'datamodel' ? list : []))
-      const told = [
-        textAbout(
-          '{0} 原为必填，现已删除或隐藏，新单据会缺少这些内容',
-          tables.length ? lostDemands(demands, controls, tables) : [],
-        ),
-        textAbout(
-          '{0} 原由公式或参照自动填入，现在新单据会缺少它：请检查“计算公式”和“对应字段”，或恢复所删的列（Ctrl+Z）',
-          tables.length ? lostFilled(filled, controls) : [],
-        ),
-      ]
-      demands = demandsIn(controls)
-      filled = filledIn(controls)
-      for (const text of told) if (text) toast.warning(asMarkup(text), 6000)
+    /** Each loss once. */
+    function tellLostUses(): void {
+      if (!host.datasource) return
+      const told = uses ? lostUses(uses, host) : []
+      uses = usesOf(host.controls)
+      for (const text of told) toast.warning(asMarkup(text), 6000)
     }
 
     return {

@@ -13,11 +13,66 @@ import { holdsData } from '@common/fields/column-kinds'
 import { fieldOf } from '@common/fields/field'
 import { fieldPath } from '@common/following-fields'
 import type { DataModelTable } from '@common/wire/data-model'
-import { mayBeFilled } from './lost-sources'
-import { isGrid, isHidden, titleOf } from './tree'
+import { functionsOf } from './button-functions'
+import type { DesignerMembers } from './designer'
+import { hiddenIn, mayBeFilled } from './lost-sources'
+import { controlsIn, isGrid, isHidden, titleOf, wordsOn } from './tree'
+import { textAbout } from './unstored-fields'
 
-/** Titles of what people have to fill in, or of what is filled for them, by the paths of its fields: "lines.price". */
-export type Demands = ReadonlyMap<string, string>
+/** What people can do with a design, and what it does for them. */
+export interface Uses {
+  demanded: Fields
+  filled: Fields
+  buttons: readonly ShownButton[]
+}
+
+/** Titles by the paths of fields: "lines.price". */
+type Fields = ReadonlyMap<string, string>
+
+interface ShownButton {
+  key: string | undefined
+  words: string
+  /** Nothing for one that does what only its designer knows. */
+  functions: string
+}
+
+export const usesOf = (design: FormDesign): Uses => ({
+  demanded: demandsIn(design),
+  filled: filledIn(design),
+  buttons: buttonsIn(design),
+})
+
+/** What people could do with the design as it was stored, and can't any more. Whoever reads it may have meant it. */
+export function lostUses(
+  before: Uses,
+  { controls, datasource = [] }: Pick<DesignerMembers, 'controls' | 'datasource'>,
+): string[] {
+  const tables = datasource.flatMap(({ modeltype, list }) => (modeltype === 'datamodel' ? list : []))
+  const buttons = buttonsIn(controls)
+  const isLost = ({ key, words, functions }: ShownButton) =>
+    !buttons.some((one) => (functions ? one.functions === functions : one.key === key || one.words === words))
+  return [
+    textAbout(
+      '{0} 原为必填，现已删除或隐藏，新单据会缺少这些内容',
+      tables.length ? lostDemands(before.demanded, controls, tables) : [],
+    ),
+    textAbout(
+      '{0} 原由公式或参照自动填入，现在新单据会缺少它：请检查“计算公式”和“对应字段”，或恢复所删的列（Ctrl+Z）',
+      tables.length ? lostFilled(before.filled, controls) : [],
+    ),
+    textAbout(
+      '原有按钮 {0} 已删除、隐藏或改作他用，用户不能再进行此操作',
+      before.buttons.filter(isLost).map(({ words }) => words),
+    ),
+  ].filter(Boolean)
+}
+
+function buttonsIn(design: FormDesign): ShownButton[] {
+  const hidden = hiddenIn(design)
+  return [...controlsIn(design.list)]
+    .filter((control) => control.type === 'button' && !hidden.has(control))
+    .map((button) => ({ key: button.key, words: wordsOn(button), functions: functionsOf(button).join() }))
+}
 
 /** The inputs that people can get to see, also on phones, and the columns of grids, each with the path of its field. */
 function* inputsIn(list: readonly ControlDescriptor[]): Generator<[path: string, input: ControlDescriptor]> {
@@ -38,7 +93,7 @@ function* inputsIn(list: readonly ControlDescriptor[]): Generator<[path: string,
   yield* walk(list)
 }
 
-export const demandsIn = ({ list }: FormDesign): Demands =>
+const demandsIn = ({ list }: FormDesign): Fields =>
   new Map(
     [...inputsIn(list)]
       .filter(([, input]) => fieldOf(input).isRequired && fieldOf(input).isOpen)
@@ -46,7 +101,7 @@ export const demandsIn = ({ list }: FormDesign): Demands =>
   )
 
 /** The fields that formulas of columns and references fill. Without them sums stay 0, and codes stand beside other names. */
-export function filledIn({ list }: FormDesign): Demands {
+function filledIn({ list }: FormDesign): Fields {
   const inputs = [...inputsIn(list)]
   const titles = new Map(inputs.map(([path, input]) => [path, titleOf(input)]))
   return new Map(
@@ -65,7 +120,7 @@ export function filledIn({ list }: FormDesign): Demands {
  * The titles of what was filled before and isn't now, though neither a reference nor a script may fill it. Without their grid
  * there are no lines.
  */
-function lostIn(before: Demands, design: FormDesign, now: ReadonlySet<string>): string[] {
+function lostIn(before: Fields, design: FormDesign, now: ReadonlySet<string>): string[] {
   const paths = Array.from(inputsIn(design.list), ([path]) => path)
   const isLost = (path: string) => {
     const [field = '', body = ''] = path.split('.').reverse()
@@ -76,18 +131,14 @@ function lostIn(before: Demands, design: FormDesign, now: ReadonlySet<string>): 
 }
 
 /** What nothing in the design fills any more. */
-export const lostFilled = (before: Demands, design: FormDesign): string[] =>
+const lostFilled = (before: Fields, design: FormDesign): string[] =>
   lostIn(before, design, new Set(filledIn(design).keys()))
 
 /**
  * What people had to fill in before, and what new records lack from now on: its input is deleted, hidden or has another field.
  * Whoever no longer demands it in its place has meant that.
  */
-export function lostDemands(
-  before: Demands,
-  design: FormDesign,
-  tables: readonly DataModelTable[],
-): string[] {
+function lostDemands(before: Fields, design: FormDesign, tables: readonly DataModelTable[]): string[] {
   const filled = new Set([
     ...tables.flatMap(({ given = [] }) => given),
     ...[...walkControls(design.list)].flatMap(({ field, options }) =>
