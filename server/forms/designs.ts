@@ -1,10 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import { isOn, walkStored, type FormSettings } from '../../common/design'
 import { parseRecord } from '../../common/record-text'
-import { say, typed, type Words } from '../../common/sentence'
+import { say, typed } from '../../common/sentence'
 import type { DesignReply } from '../../common/wire/stored-design'
-import { companyOf } from '../company/company'
-import { targetOf } from '../company/data-sets'
 import type { Db } from '../core/database'
 import {
   flag,
@@ -24,7 +22,6 @@ import { madeOnce, making } from '../core/made-once'
 import { personName } from '../core/person-name'
 import { noticeOf, oneAfterAnother } from '../core/said'
 import { saveShared, stamped, type SentSave } from '../core/stamps'
-import { stopsIn } from '../flows/obstacles'
 import { copyGrants, followButtons } from '../rights/button-rights'
 import { findForm, goesOn, type Caller } from '../rights/forms'
 import {
@@ -36,15 +33,9 @@ import {
   rereadForm,
   type Form,
 } from '../rights/stored-forms'
-import { filterGaps, misnamedFilters } from './idle-filters'
 import { followGrids } from './kept-for-grids'
-import { limitGaps } from './limit-gaps'
-import { lostNames, namesInLists } from './lost-names'
-import { lostForms, lostImageMenus, mixedForms, staleLists } from './opened-forms'
 import { namePart, partTitle } from './portal-parts'
-import { referenceGaps } from './reference-gaps'
-import { patternsIn, refusedRecords } from './refused-records'
-import { lostWith } from './suspending'
+import { saveNotices } from './save-notices'
 
 /** Designs carry pasted pictures and the results of test runs. */
 export const designLimit = 30 * 1024 * 1024
@@ -91,14 +82,14 @@ export const mostControls = 5000
 /** A design is a record with a list of controls; anything else would open as a broken form. */
 async function readDesign(
   content: string,
-): Promise<{ title: string; isSuspended: boolean; list: unknown[]; form: unknown }> {
+): Promise<{ title: string; isSuspended: boolean; list: unknown[] }> {
   const design = (await parseSent(content)) as
     { list?: unknown; form?: FormSettings | null } | null | undefined
   if (!Array.isArray(design?.list)) return refuse('窗体格式无效，没有保存')
   if (Array.from(walkStored(design.list)).length > mostControls)
     refuse(say`没有保存：窗体最多 ${mostControls} 个控件，请分成几个窗体`)
   const { form, list } = design
-  return { title: String(form?.title ?? ''), isSuspended: isOn(form?.stopuse), list, form }
+  return { title: String(form?.title ?? ''), isSuspended: isOn(form?.stopuse), list }
 }
 
 /** The design under another title; everything else stays as it is. */
@@ -251,23 +242,19 @@ export const designOperations = [
       bodyLimit: designLimit,
     },
     async ({ formid, formtype, state, formctl, btnstatus, ...sent }, { db, user, now }) => {
-      const { title, isSuspended, list, form } = await readDesign(formctl)
+      const { title, isSuspended, list } = await readDesign(formctl)
       if (btnstatus && !Array.isArray(await parseSent(btnstatus))) refuse('按钮状态机格式无效，没有保存')
-      const { unused, definitions } = dataSetsInUse(db, formid)
+      const { unused } = dataSetsInUse(db, formid)
       if (unused.length)
         refuse(
           say`只能存在一个数据模型，没有保存。请先在“数据集管理”中删除：${unused.map(({ cdscode }) => cdscode)}`,
         )
-      const [model] = definitions.flatMap((one) => targetOf(companyOf(db), one).model ?? [])
-      const namesBefore = model && namesInLists(db, model)
-      const patternsBefore = patternsIn(db, formid)
-      const stopsBefore = new Set(stopsIn({ db, user }, formid).map(String))
-      const mixedBefore = new Set(mixedForms(db, formid).map(String))
-      const wasSuspended = formsOf(db).get(formid)?.isSuspended
+      const kind = formtype || 'form'
+      const tellNotices = saveNotices({ db, user }, formid, kind)
       const next = storeDesign(
         {
           id: formid,
-          kind: formtype || 'form',
+          kind,
           title,
           suspended: state || isSuspended,
           design: formctl,
@@ -278,20 +265,7 @@ export const designOperations = [
         { db, user, now },
       )
       rereadForm(db, formid)
-      const stops: Words[] = stopsIn({ db, user }, formid).filter((stop) => !stopsBefore.has(String(stop)))
-      if (formsOf(db).get(formid)?.isSuspended && !wasSuspended) stops.push(...lostWith(db, formid))
-      if (namesBefore) stops.push(...lostNames(db, model, namesBefore, formid))
-      if (model) stops.push(...refusedRecords(db, model, patternsBefore, formid))
-      stops.push(...mixedForms(db, formid).filter((each) => !mixedBefore.has(String(each))))
-      stops.push(...lostImageMenus(db, list), ...(await misnamedFilters({ db, user }, formid)))
-      stops.push(
-        ...lostForms(db, [list, form], formtype || 'form'),
-        ...referenceGaps({ db, user }, formid, list),
-        ...staleLists(db, formid),
-        ...filterGaps(db, formid),
-        ...limitGaps({ db, user }, formid),
-      )
-      return reply({ stamp: next, ...noticeOf(oneAfterAnother(stops)) })
+      return reply({ stamp: next, ...noticeOf(oneAfterAnother(await tellNotices())) })
     },
   ),
 
@@ -304,19 +278,16 @@ export const designOperations = [
       bodyLimit: designLimit,
     },
     async ({ formid, formctl, ...sent }, { db, user, now }) => {
-      const design = await readDesign(formctl)
-      const title = partTitle(db, formid) ?? (design.title || '未命名部件')
-      const { list, form } = design
+      const { title: given, list } = await readDesign(formctl)
+      const title = partTitle(db, formid) ?? (given || '未命名部件')
+      const tellNotices = saveNotices({ db, user }, formid, 'part')
       const part = { id: formid, kind: 'part', title, suspended: false, design: formctl, list, states: '[]' }
       const next = db.transaction(() => {
         namePart(db, formid, title)
         return storeDesign(part, sent, { db, user, now })
       })
       rereadForm(db, formid)
-      const gaps = [...lostImageMenus(db, list), ...lostForms(db, [list, form], 'part')]
-      gaps.push(...referenceGaps({ db, user }, formid, list))
-      gaps.push(...(await misnamedFilters({ db, user }, formid)))
-      return reply({ stamp: next, ...noticeOf(oneAfterAnother(gaps)) })
+      return reply({ stamp: next, ...noticeOf(oneAfterAnother(await tellNotices())) })
     },
   ),
 

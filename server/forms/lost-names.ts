@@ -15,7 +15,7 @@ import { formsOf, type Form } from '../rights/stored-forms'
 /** By field, what lists call the codes in it. */
 type Names = ReadonlyMap<string, ReadonlyMap<string, string>>
 
-export function namesInLists(db: Db, model: DataModel): Names {
+function namesInLists(db: Db, model: DataModel): Names {
   const codes = codesOf(db, model)
   return new Map(
     model.fields.map((field) => [
@@ -37,13 +37,18 @@ function codesInLists(db: Db, model: DataModel): CodesOf[] {
 }
 
 /**
- * For whoever has changed a form: codes that had names in lists before, and have none or another's since. And choices that
+ * For whoever changes a form: codes that had names in lists before, and have none or another's since. And choices that
  * new records keep by another code than the one that flows, rules and queries ask for, or can't keep.
  */
-export function lostNames(db: Db, model: DataModel, before: Names, form: string): Words[] {
+export function lostNames(db: Db, model: DataModel, form: string): () => Words[] {
+  const before = namesInLists(db, model)
+  return () => [...refusedChoices(db, model, form), ...changedNames(db, model, before)]
+}
+
+function changedNames(db: Db, model: DataModel, before: Names): Sentence[] {
   const codes = codesOf(db, model)
   const inLists = once(() => codesInLists(db, model))
-  const changed = model.fields.flatMap((field): Sentence[] => {
+  return model.fields.flatMap((field): Sentence[] => {
     const { name, title } = field
     const { inputs, named } = codes(field)
     if (inputs.some(({ choiceRows }) => choiceRows)) return []
@@ -91,7 +96,6 @@ export function lostNames(db: Db, model: DataModel, before: Names, form: string)
       ...(count ? [say`${count}张单据的“${title}”仍是${former.map(([, old]) => old)}，列表中只显示值`] : []),
     ]
   })
-  return [...refusedChoices(db, model, form), ...changed]
 }
 
 const refusalOf = (field: ModelField, code: string) => faultIn(() => storedValue(field, code))

@@ -135,7 +135,7 @@ export function staleLists(db: Db, page: string): Sentence[] {
 }
 
 /** The same of pictures with areas to click: a page without them stays empty there. */
-export const lostImageMenus = (db: Db, list: unknown[]): Sentence[] =>
+export const lostImageMenus = (db: Db, list: unknown): Sentence[] =>
   [...walkStored(list)].flatMap(({ type, datasource }) =>
     type === 'imgmenu' && datasource && !companyOf(db).imageMenus.has(datasource)
       ? [say`图片菜单[${datasource}]不存在`]

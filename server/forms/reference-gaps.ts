@@ -18,7 +18,7 @@ import { nameOf } from './opened-forms'
  * For whoever has stored a design: references that look up or bring what their rows don't have, and those whose window lists
  * other rows. What people type there is checked by nothing, or stands beside names that aren't its own.
  */
-export function referenceGaps(caller: Caller, form: string, list: unknown[]): Sentence[] {
+export function referenceGaps(caller: Caller, form: string, list: unknown): Sentence[] {
   const { db } = caller
   const company = companyOf(db)
   const references = [...walkStored(list)].flatMap((input) => {
