@@ -47,6 +47,16 @@ test.each<[string, ControlDescriptor[], string[]]>([
   ['what an input of a grid is', [grid({ type: 'text', label: '按钮', coltype: 'link' })], []],
   ['a formula', [grid(price, sum('({price}||0)*{count}'))], []],
   ['a broken formula', [grid(sum('({price}*{count}'))], [broken('金额')]],
+  [
+    'formulas without braces around a field',
+    [
+      grid(price, { ...sum('单价*2'), label: '甲' }, sum('{count}*price'), {
+        ...sum('{price}.toFixed(1)'),
+        label: '丙',
+      }),
+    ],
+    [broken('甲、金额')],
+  ],
   ['a formula of a field that is gone', [grid(sum('{price}*{amount}'))], [broken('金额')]],
   ['a column by its title', [grid(price, shown('return 数据列.单价 + 1'))], []],
   ['a column that has another title now', [grid(price, shown('return 数据列.价格 + 1'))], [broken('说明')]],

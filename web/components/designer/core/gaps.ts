@@ -12,6 +12,7 @@ import { fieldOf } from '@common/fields/field'
 import { formulaFields } from '@common/formula-fields'
 import { dateOfField } from '@common/read-date'
 import { readNumber } from '@common/read-number'
+import { parseScript } from '@common/script-nodes'
 import { missingRowSource } from '@/components/formitem/controls/row-source'
 import type { Renderers } from '@/components/formitem/renderers'
 import { shows } from '@/components/host/bodies'
@@ -29,7 +30,7 @@ import { scriptsIn } from './design-scripts'
 import { hasEqualNames, lostItems } from './item-names'
 import { isFilledBy } from './lost-sources'
 import { sharedFields } from './record-gaps'
-import { hasResult, slipsIn } from './script-slips'
+import { hasResult, identifiersIn, slipsIn } from './script-slips'
 import { controlsIn, isGrid, titleOf, wordsOn } from './tree'
 import { withUnkeptChanges } from './unkept-changes'
 import { storedFields, textAbout, withLostPairs } from './unstored-fields'
@@ -186,8 +187,20 @@ function brokenFormulas(grid: ControlDescriptor, dataSources: readonly DataSourc
       // A title that no column has any more.
       return script.includes('数据列.') || scriptFault(script) !== undefined
     }
-    if (!field || !textOf(formula).trim()) return false
-    return valueFormulaFault(textOf(formula)) !== undefined || ![...formulaFields(formula)].every(isKnown)
+    const text = textOf(formula)
+    if (!field || !text.trim()) return false
+    return (
+      valueFormulaFault(text) !== undefined ||
+      ![...formulaFields(text)].every(isKnown) ||
+      namesWithoutBraces(text).some((name) =>
+        columns.some((other) => [other.field, other.label].includes(name)),
+      )
+    )
   }
   return columns.filter(isBroken)
 }
+
+/** `price * count`: a formula knows fields in braces alone. */
+const namesWithoutBraces = (formula: string): string[] => [
+  ...identifiersIn(parseScript(`return (${formula.replace(/\{[^{}]*\}/g, '(0)')}\n)`)),
+]

@@ -130,7 +130,7 @@ function namesMadeBy(node: AnyNode): string[] {
 }
 
 /** The names that stand for values, and not for members of something. What functions know may be given where they run. */
-function* identifiersIn(node: AnyNode): Generator<string> {
+export function* identifiersIn(node: AnyNode): Generator<string> {
   if (node.type === 'Identifier') yield node.name
   // `typeof wx` is how scripts ask whether there is one.
   const asksWhether = node.type === 'UnaryExpression' && node.operator === 'typeof'
