@@ -171,6 +171,9 @@ export const cellEditorOptions = {
   precision: 2,
 }
 
+/** What a table is called that its designer has not named. */
+export const untitledTable = '表格'
+
 /** A grid as the palette offers it, but for `title`, `datasource` and `cols`. */
 export const tableDefaults = {
   type: 'table',

@@ -1,3 +1,4 @@
+import { untitledTable } from './control-options'
 import { childLists, isOn, recordsIn, repeatsRows, type ControlDescriptor, type GridColumn } from './design'
 import { columnKind, namedField } from './fields/column-kinds'
 import { fieldPath } from './following-fields'
@@ -62,5 +63,19 @@ export function* shownFields(list: unknown, shown: Shown, body = ''): Generator<
       yield { field: fieldPath(body, String(field)), title: String(title), ...(isCode && { isCode }) }
     const inner = repeatsRows(control) ? rows : body
     for (const children of childLists(control)) yield* shownFields(children, shown, inner)
+  }
+}
+
+/** What a form calls the rows of a body: what their table says of itself, and the heading of a card that holds nothing else. */
+export function* tableTitles(list: unknown, heading = ''): Generator<[body: string, title: string]> {
+  for (const control of recordsIn<ControlDescriptor>(list)) {
+    const { type, title = '', datasource } = control
+    if (type === 'table' || repeatsRows(control)) {
+      const body = String(datasource ?? '').toLowerCase()
+      for (const text of [title, heading]) if (text && text !== untitledTable) yield [body, String(text)]
+    }
+    if (type === 'table') continue
+    for (const children of childLists(control))
+      yield* tableTitles(children, children.length > 1 ? '' : (type === 'card' && title) || heading)
   }
 }

@@ -18,7 +18,7 @@ import type { EditType, InputKind } from '../../common/fields/input-kinds'
 import { foldCase } from '../../common/fold-case'
 import { formulaTriggers } from '../../common/formula-fields'
 import type { InputLimits } from '../../common/input-limits'
-import { shownFields, type ShownField } from '../../common/shown-fields'
+import { shownFields, tableTitles, type ShownField } from '../../common/shown-fields'
 import { listName } from '../../common/source-names'
 import type { PublicFunction } from '../../common/wire/frame'
 import type { FieldChoice } from '../../common/wire/form'
@@ -31,6 +31,8 @@ import { openedForms } from './opened-forms'
 export interface DesignUses {
   /** What it shows of its record. */
   shown: ShownField[]
+  /** What it calls the rows of a body. */
+  tables: [body: string, title: string][]
   /** What stands for a field: of the head, and of rows. */
   inputs: DesignInput[]
   columns: DesignInput[]
@@ -158,6 +160,7 @@ export function usesOf(
         titlesOf: columnTitles,
       }),
     ],
+    tables: [...tableTitles(list)],
     inputs: headInputs.flatMap((input) => inputOf(input, shownIn.get(input), isReachable(input))),
     columns: [
       ...columns.flatMap(({ datasource, column }) =>

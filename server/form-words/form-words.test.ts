@@ -28,9 +28,16 @@ function form(
   { stopuse = 0, required = 0, sets = [] as DataSet[], field = 'caddress', more = {} } = {},
 ) {
   const control = { type: 'select', key: 'a1', name: 'a1', field, title: '送货地址', ...more }
+  design(id, [{ ...control, options: { ...options, required } }], { stopuse, sets })
+}
+
+function design(id: string, list: object[], { stopuse = 0, sets = [] as DataSet[] } = {}) {
   const datasets = [{ kind: 'datamodel', code: 'order', model: 'order' }, ...sets]
-  const design = { form: { stopuse }, list: [{ ...control, options: { ...options, required } }] }
-  storeFormFile(server.db, id, { title: id, datasets, design } as unknown as FormFile)
+  storeFormFile(server.db, id, {
+    title: id,
+    datasets,
+    design: { form: { stopuse }, list },
+  } as unknown as FormFile)
   onTestFinished(() => {
     server.db.run('delete from form_data_sets where form = ?', id)
     rereadForm(server.db, id)
@@ -105,6 +112,26 @@ test('whoever enters something wrong reads of it by the name that their form has
   expect((await save('codes', { ccode: 'SO2025010001' })).msg).toBe('送货地址“SO2025010001”已经存在')
   expect((await save('order', { ccode: 'SO2025010001' })).msg).toBe('订单号“SO2025010001”已经存在')
   expect((await save('codes', { keyid: 'gone' })).msg).toContain('这张codes已被删除')
+})
+
+test.each([
+  ['its table', (table: object) => ({ ...table, title: '菜单' })],
+  ['the card around it', (table: object) => ({ type: 'card', title: '菜单', cols: [table] })],
+])('lines are called everywhere what their form calls them: %s', async (_, renamed) => {
+  const cols = [{ field: 'cmemo', label: '备注', allownull: true }]
+  const table = { type: 'table', datasource: 'order_lines', title: '订单明细', cols }
+  const texts = Object.entries({ ccode: '桌号', cmemo: '备注' })
+  const list = [...texts.map(([field, title]) => ({ type: 'text', field, title })), renamed(table)]
+  design('till', list)
+  expect(await sheet('till', '')).toContain('<h2 data-text>菜单</h2>')
+  const order = companyOf(server.db).models.get('order')
+  const fields = order ? importFields({ db: server.db, formid: 'till' }, order) : []
+  expect(fields.find(({ name }) => name === 'order_lines.cmemo')?.title).toBe('菜单.备注')
+  const faults = async (more: object) => (await checked([''], 'till', more)).result[0]?.cerror_msg
+  expect(await faults({ ccode: 'SO2025010001' })).toBe('桌号“SO2025010001”已经存在')
+  expect(await faults({ 'order_lines.cproduct': '', 'order_lines.iquantity': '' })).toBe('“菜单”不能为空')
+  const { result } = await ask<{ result: string }>('sysrun_formdata', { formid: 'till' })
+  expect(result).toContain('"cdes":"菜单"')
 })
 
 test('paper and approvers have the unit that a form writes behind an amount', async () => {

@@ -2,6 +2,13 @@ import { fieldPath } from '../../common/following-fields'
 import { sectionsOf, withFields, type DataModel } from '../company/model'
 import type { Db } from '../core/database'
 import { speakingForms } from '../rights/forms'
+import type { Form } from '../rights/stored-forms'
+
+/** The form whose titles count: where several speak, the model does. */
+function titling(db: Db, model: DataModel, asking?: string): Form | undefined {
+  const [form, ...others] = speakingForms(db, model.code, asking)
+  return others.length ? undefined : form
+}
 
 /**
  * What people read at the fields of a record, by their paths: the titles of the form that speaks for it. Where it gives two
@@ -9,11 +16,9 @@ import { speakingForms } from '../rights/forms'
  * it shows, and has its code behind its title.
  */
 export function titlesIn(db: Db, model: DataModel, asking?: string): ReadonlyMap<string, string> {
-  const [form, ...others] = speakingForms(db, model.code, asking)
+  const { shown: fields = [] } = titling(db, model, asking)?.uses ?? {}
   // Of a field that stands there twice, the first counts, as on paper.
-  const shown = new Map(
-    [...(others.length ? [] : (form?.uses.shown ?? []))].reverse().map(({ field, title }) => [field, title]),
-  )
+  const shown = new Map([...fields].reverse().map(({ field, title }) => [field, title]))
   return new Map(
     sectionsOf(model).flatMap(({ body, fields }) => {
       const given = fields.flatMap(({ name }) => shown.get(fieldPath(body, name)) || [])
@@ -28,12 +33,16 @@ export function titlesIn(db: Db, model: DataModel, asking?: string): ReadonlyMap
   )
 }
 
-/** The model with these titles, and with that of the form itself: for whoever tells people there what is wrong. */
+/** The model in the words of that form, which also names the record and its tables: for whoever shows or tells people something. */
 export function withTitles(db: Db, model: DataModel, asking?: string): DataModel {
   const titles = titlesIn(db, model, asking)
-  const [form, ...others] = speakingForms(db, model.code, asking)
+  const form = titling(db, model, asking)
   const worded = withFields(model, ({ body, fields }) =>
     fields.map((field) => ({ ...field, title: titles.get(fieldPath(body, field.name)) ?? field.title })),
   )
-  return { ...worded, title: (!others.length && form?.title) || model.title }
+  const bodies = worded.bodies?.map((body) => {
+    const isRenamed = ([name, title]: readonly [string, string]) => name === body.name && title !== body.title
+    return { ...body, title: form?.uses.tables.find(isRenamed)?.[1] ?? body.title }
+  })
+  return { ...worded, title: form?.title || model.title, ...(bodies && { bodies }) }
 }

@@ -21,6 +21,7 @@ import { allowedForm, checkServed, goesOn, opensRecords, type Caller } from '../
 import { guestFields } from '../rights/guest-fields'
 import { withEntries } from '../form-words/field-inputs'
 import { namesFromForms, withWrittenWords } from '../form-words/shown-fields'
+import { withTitles } from '../form-words/titles'
 import type { Form } from '../rights/stored-forms'
 import { actionOperations } from './actions'
 import { cssOperations, globalCss } from './global-css'
@@ -110,7 +111,10 @@ export const formOperations = [
       const model = companyOf(db).models.get(form.models[0] ?? '')
       const dataSets = form.dataSets.map((entry) =>
         model && entry.DataType === 'datamodel'
-          ? { ...entry, ...modelEntry(withWrittenWords(db, withLostFields(db, model), formid)) }
+          ? {
+              ...entry,
+              ...modelEntry(withTitles(db, withWrittenWords(db, withLostFields(db, model), formid), formid)),
+            }
           : withNames(entry, formid, { db, user: user ?? guest }),
       )
       return reply({

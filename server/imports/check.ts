@@ -29,6 +29,7 @@ import { eachInPieces, mapInPieces, yieldToOthers } from '../core/pace'
 import { quoteName } from '../core/quote-name'
 import { refusedTexts } from '../core/refused-texts'
 import { findSource, readPage, selectionOf, type ListQuestion } from '../lists/selection'
+import { withTitles } from '../form-words/titles'
 import { valueToClient, storedValue } from '../records/values'
 import type { Caller } from '../rights/forms'
 import { chosenIn, codeFinder, offeredIn } from './choices'
@@ -144,14 +145,14 @@ export async function checkRows(
       filled.add(name)
     }
   })
-  for (const { name, title, required } of model.bodies ?? []) {
+  for (const { name, title, required } of withTitles(db, model, caller.formid).bodies ?? []) {
     if (!required) continue
     const lacking = new Set(heads.values())
     await eachInPieces(rows, (row) => hasBody(row, name) && lacking.delete(heads.get(row.link_id) ?? row))
     await eachInPieces(lacking, (row) => addFault(row, say`“${title}”不能为空`))
   }
   await checkPatterns(rows, fields)
-  await checkTwins(db, model, heads.values())
+  await checkTwins(db, model, fields, heads.values())
   const left = leftEmpty(caller, model, fields, { filled, empty }).map(({ title }) => title)
   const unasked = fields.flatMap(({ name, title, isAskedSometimes }) =>
     isAskedSometimes && empty.has(name) && !left.includes(title) ? title : [],
@@ -482,7 +483,8 @@ async function checkPatterns(rows: readonly ImportRow[], fields: readonly Import
 /** Records whose own name is taken: by a stored one, or by another record of the file. */
 async function checkTwins(
   db: Db,
-  { key, code, fields }: DataModel,
+  { key, code }: DataModel,
+  fields: readonly ImportField[],
   heads: Iterable<ImportRow>,
 ): Promise<void> {
   const title = fields.find(({ name }) => name === key)?.title ?? key

@@ -1,4 +1,3 @@
-import { fieldPath } from '../../common/following-fields'
 import type { DateForm } from '../../common/fields/field'
 import type { EditType } from '../../common/fields/input-kinds'
 import type { InputLimits } from '../../common/input-limits'
@@ -12,7 +11,7 @@ import { codesOf } from '../form-words/codes'
 import { inputsOf, severalIn, sourcesIn, takesOthers, type FieldInput } from '../form-words/field-inputs'
 import { speakingForms, type Caller } from '../rights/forms'
 import { hasDependentChoices, lookedUp } from '../form-words/queried-choices'
-import { titlesIn } from '../form-words/titles'
+import { withTitles } from '../form-words/titles'
 
 /** A field of a record as one column of an import file, whose rows hold head and body together. */
 export interface ImportField extends ModelField {
@@ -95,17 +94,18 @@ export type Importer<Context = Caller> = Context & { formid?: string }
 export function importFields({ db, formid }: Importer<{ db: Db }>, model: DataModel): ImportField[] {
   const inputs = inputsOf(db, model, formid)
   const forms = speakingForms(db, model.code, formid)
-  const titles = titlesIn(db, model, formid)
-  const otherTitles = speakingForms(db, model.code).flatMap(({ id }) =>
-    id === formid ? [] : titlesIn(db, model, id),
-  )
+  const others = speakingForms(db, model.code).filter(({ id }) => id !== formid)
+  const [titles = [], ...elsewhere] = [
+    withTitles(db, model, formid),
+    model,
+    ...others.map(({ id }) => withTitles(db, model, id)),
+  ].map(headingsOf)
   const codes = codesOf(db, model, formid)
-  const fieldsOf = (fields: ModelField[], body?: string, taken: string[] = []): ImportField[] => {
+  const fieldsOf = (fields: ModelField[], before: number, body?: string): ImportField[] => {
     const nameOf = (own: string) => (body ? `${body}.${own}` : own)
-    const section = model.bodies?.find(({ name }) => name === body)?.title ?? ''
     const inputsAt = (own: string) => inputs.get(nameOf(own)) ?? []
     const sourcesOf = sourcesIn(fields, inputsAt)
-    return fields.map((field): ImportField => {
+    return fields.map((field, place): ImportField => {
       const name = nameOf(field.name)
       const own = inputsAt(field.name)
       const { source, lenders } = sourcesOf(field.name)
@@ -117,10 +117,7 @@ export function importFields({ db, formid }: Importer<{ db: Db }>, model: DataMo
       )
       const isRequired = (forms.length > 0 && isDemanded) || (name === model.key && !model.numbering)
       const required = field.value === undefined && isRequired
-      const inSection = (title: string) => (taken.includes(title) ? `${section}.${title}` : title)
-      const titleIn = (given: typeof titles) =>
-        inSection(given.get(fieldPath(body ?? '', field.name)) ?? field.title)
-      const title = titleIn(titles)
+      const titleIn = (all: readonly string[]) => all[before + place] ?? field.title
       const { offered, meant, isChosen } = codes(field, body)
       const isClosed = isChosen && (field.choices !== undefined || field.type === 'text')
       const isSeveral = holdsText(field) ? severalIn(own) : undefined
@@ -131,14 +128,14 @@ export function importFields({ db, formid }: Importer<{ db: Db }>, model: DataMo
         choices: isClosed ? offered : undefined,
         ...(!isClosed && field.type !== 'flag' && offered.length && { offered }),
         takesOthers: takesOthers(own),
-        elsewhere: [inSection(field.title), ...otherTitles.map(titleIn)],
+        elsewhere: elsewhere.map(titleIn),
         formerChoices: meant,
         precision: decimalsOf(field) ?? agreed(own.map(({ precision }) => precision)),
         dateKind: agreed(own.map(({ dateKind }) => dateKind)),
         datePattern: agreed(own.map(({ datePattern }) => datePattern)),
         name,
         own: field.name,
-        title,
+        title: titleIn(titles),
         required,
         isAskedSometimes: field.value === undefined && !required && own.some(({ demanded }) => demanded),
         limits: own.map(({ limits }) => limits),
@@ -169,12 +166,19 @@ export function importFields({ db, formid }: Importer<{ db: Db }>, model: DataMo
       }
     })
   }
-  const found = fieldsOf(model.fields)
-  for (const { name, fields } of model.bodies ?? []) {
-    const taken = found.map(({ title }) => title)
-    found.push(...fieldsOf(fields, name, taken))
-  }
+  const found = fieldsOf(model.fields, 0)
+  for (const { name, fields } of model.bodies ?? []) found.push(...fieldsOf(fields, found.length, name))
   return found
+}
+
+/** What sheets call the fields of a record, one after another: a column of lines also names their table where it would pass for another. */
+function headingsOf({ fields, bodies = [] }: DataModel): string[] {
+  const titles = fields.map(({ title }) => title)
+  for (const { title: table, fields: columns } of bodies) {
+    const taken = new Set(titles)
+    titles.push(...columns.map(({ title }) => (taken.has(title) ? `${table}.${title}` : title)))
+  }
+  return titles
 }
 
 export type FilledField = ImportField & Required<Pick<ImportField, 'filled'>>

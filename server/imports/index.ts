@@ -21,8 +21,8 @@ import { mapInPieces } from '../core/pace'
 import { receiveFile } from '../files'
 import { downloadHeaders } from '../files/download'
 import { storeFor } from '../files/store'
+import { withTitles } from '../form-words/titles'
 import { allowedForm, allowedModel } from '../rights/forms'
-import { formsOf } from '../rights/stored-forms'
 import { checkRows, rowsToClient } from './check'
 import { columnOf, columnsOf } from './columns'
 import { fieldsOfFiles, importFields } from './fields'
@@ -69,19 +69,22 @@ async function sendTemplate(
   { vo, formid, lang }: { vo: string; formid: string; lang: string },
   context: CallContext,
 ): Promise<RawReply> {
-  const { title, ...rest } = allowedModel(vo, context)
-  const model = { ...rest, title: formsOf(context.db).get(formid)?.title || title }
+  const model = allowedModel(vo, context)
   const fields = importFields({ ...context, formid }, model)
-  const words = wordsOf(context.db, fields, [model.title])
+  const { title } = withTitles(context.db, model, formid)
+  const words = wordsOf(context.db, fields, [title])
   const word = (text: string) => words.translate(text, lang)
-  const name = [model.title, '导入模板'].map(word).join(lang && ' ')
-  return new RawReply(writeTemplate(model, fields, word), downloadHeaders(`${name}.xlsx`, 'attachment'))
+  const name = [title, '导入模板'].map(word).join(lang && ' ')
+  return new RawReply(
+    writeTemplate({ ...model, title }, fields, word),
+    downloadHeaders(`${name}.xlsx`, 'attachment'),
+  )
 }
 
 export const importOperations = [
   operation('sysrun_vouchermeta', { fields: { formid: required }, right: 'user' }, ({ formid }, context) => {
     const bodies = allowedForm(formid, context).models.flatMap(
-      (code) => findModel(context.db, code).bodies ?? [],
+      (code) => withTitles(context.db, findModel(context.db, code), formid).bodies ?? [],
     )
     return reply({
       result: bodies.flatMap(({ name: calias, fields }) =>

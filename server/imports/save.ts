@@ -15,6 +15,7 @@ import { insertRow } from '../core/rows'
 import { createTurns } from '../core/turns'
 import { fromJsonLines, toJsonLines } from '../files/json-lines'
 import { noteNames } from '../files/record-files'
+import { withTitles } from '../form-words/titles'
 import { noteAction } from '../records/log'
 import { checkRowCount, refuseLostField, saveRecord } from '../records/store'
 import { checkAnswers, mustEnd, withQueries, type Answers } from '../rules/queries'
@@ -248,6 +249,7 @@ async function saveRecords(
   const recordOf = recordMaker(context, model, JSON.parse(defaults) as Record<string, unknown>)
   const saver = { person: user.code, company: user.company, now, businessDate }
   const lost = lostColumns(db, model)
+  const worded = withTitles(db, model, context.formid)
   // Rows may have been written whose transaction never ended.
   await truncate(files.failed, failed_size)
 
@@ -263,7 +265,7 @@ async function saveRecords(
         const held = lost.find((name) => rows.some((row) => !isEmptyText(row[name])))
         if (held !== undefined) refuseLostField(held)
         const record = recordOf(rows)
-        const key = saveRecord(db, model, record, saver)
+        const key = saveRecord(db, worded, record, saver)
         noteNames(db, user, { model, key }, record)
         noteAction(db, {
           model: model.code,

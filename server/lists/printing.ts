@@ -38,6 +38,7 @@ import { withoutHidden } from '../flows/record-task'
 import { readRecord, type StoredRecord } from '../records/store'
 import { allowedRecord, readingForms, speakingForms, type Caller } from '../rights/forms'
 import { withFormWords } from '../form-words/shown-fields'
+import { withTitles } from '../form-words/titles'
 import { columnWords } from './column-words'
 import { analysisKey, seenLists, shownFields, type SeenList } from './lists'
 import { drawnValues, isPicture } from './printed-values'
@@ -273,16 +274,15 @@ async function recordSheets(code: string, listkey: string, { db, user }: CallCon
   const [speaker, ...others] = forms.filter((one) => speaking.includes(one))
   const form = speaker ?? forms[0]
   const shown = chosen.shown.length ? chosen.shown : (form?.uses.shown ?? [])
+  const worded = withTitles(db, model, others.length ? chosen.form : speaker?.id)
   const named = await withFormWords(
     { db, user },
-    asShown(model, shown, stored),
+    asShown(worded, shown, stored),
     (body) => stored.flatMap(({ head, bodies }) => (body ? (bodies[body] ?? []) : [head])),
     { form: chosen.form },
   )
-  const title = (!others.length && speaker?.title) || model.title
   const designed = {
     ...named,
-    title,
     fields: named.fields.map((field) => withPageWords(field, chosen.words)),
   }
   const drawn = drawnValues({ db, user }, [model])
@@ -291,7 +291,7 @@ async function recordSheets(code: string, listkey: string, { db, user }: CallCon
   for (const record of stored) {
     content += await recordSheet(shownOf(designed, String(record.head.keyid)), record, drawn)
   }
-  return { title, content }
+  return { title: worded.title, content }
 }
 
 /** The model with what a form shows of it, in its order and words; all of it where the form shows none of its fields. */

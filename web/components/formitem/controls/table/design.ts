@@ -1,4 +1,4 @@
-import { gridColumnDefaults, tableDefaults } from '@common/control-options'
+import { gridColumnDefaults, tableDefaults, untitledTable } from '@common/control-options'
 import type { ControlDescriptor } from '@common/design'
 import { defineDesign } from '@/components/designer/core/control-design'
 import { formColumns, portalColumns } from './design/column-dialogs'
@@ -17,7 +17,7 @@ const sampleColumn = (position: number, more: object = {}) => ({
 const otherColumns = [sampleColumn(2, { automerge: false }), sampleColumn(3, { automerge: false })]
 
 const defaults = {
-  title: '表格',
+  title: untitledTable,
   icon: 'icon iconfont qelu-common-biaodanzujian-biaoge',
   ...tableDefaults,
   datasource: '',
