@@ -80,7 +80,7 @@ export const formOperations = {
   >(),
   sysrun_saveusertmp: post<Stamped & Tried & { data: string; key: string }, StampedReply>(),
   sysrun_savevodata: post<
-    {
+    Limited & {
       vo: string
       formid: string
       /** For which a new record was entered. */

@@ -36,4 +36,6 @@ export interface ImportRequest {
   data: string
   guid: string
   savekey: string
+  /** What the form's parameters hold that restrict its records. */
+  limitvalues?: string
 }

@@ -134,6 +134,29 @@ test.each([
   expect(result).toContain('"cdes":"菜单"')
 })
 
+test('whoever saves or imports what their form does not show reads which records these are, and why', async () => {
+  design('till', [{ type: 'text', field: 'cpayment', title: '结算' }])
+  const limit = "cmemo = '急' and (cpayment = 'cash' or cpayment = '{paid}')"
+  const set =
+    "update form_data_sets set definition = json_set(definition, '$.clocksql', ?) where form = 'till'"
+  server.db.run(set, limit)
+  rereadForm(server.db, 'till')
+  const line = { 'order_lines.cproduct': 'P0101', 'order_lines.iquantity': 1 }
+  const notices = async (name: string, asked: object, limitvalues = '{}') =>
+    (await ask<{ notice?: string }>(name, { vo: 'order', formid: 'till', limitvalues, ...asked })).notice
+  const head = { ccode: 'X1', ccustomer: 'C0001', cmemo: '急', cpayment: 'monthly' }
+  const body = '{"order_lines":[{"cproduct":"P0101"}]}'
+  const reason = '不在此窗体的范围内，这里不显示（限定条件：结算）'
+  expect(await notices('sysrun_savevodata', { head: JSON.stringify(head), body })).toBe(`X1 ${reason}`)
+  const rows = ['monthly', 'cash', 'quarterly'].map((cpayment, at) => ({
+    ...{ ...head, ...line, link_id: String(at), ccode: `X${at + 2}`, cpayment },
+  }))
+  const data = JSON.stringify(rows)
+  expect(await notices('savebatchimportdata', { data })).toBe(`X2、X4 ${reason}`)
+  const more = JSON.stringify([{ ...rows[0], ccode: 'X5' }])
+  expect(await notices('savebatchimportdata', { data: more }, '{"paid":"monthly"}')).toBeUndefined()
+})
+
 test('paper and approvers have the unit that a form writes behind an amount', async () => {
   form('large', {}, { field: 'itotal', more: { type: 'number', endchar: '万元' } })
   expect(await printed('large', '', { itotal: '7' })).toBe('7.00 万元')

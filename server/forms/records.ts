@@ -18,6 +18,8 @@ import {
   type Field,
 } from '../core/operation'
 import { mayUse } from '../core/rights'
+import { noticeOf } from '../core/said'
+import { hiddenRecords } from '../form-words/hidden-records'
 import { withTitles } from '../form-words/titles'
 import { claimFiles, dropFileKeys, letGoOfRecord, noteNames, removeFiles } from '../files/record-files'
 import { approverShare, taskOnRecord } from '../flows/record-task'
@@ -189,12 +191,13 @@ export const recordOperations = [
         bodydel: rowLists,
         filedel: removedFiles,
         lostfields: lostFields,
+        limitvalues: record,
       },
       right: 'user',
       changes: 'again',
       bodyLimit: recordLimit,
     },
-    (values, context) => {
+    async (values, context) => {
       const {
         vo,
         formid,
@@ -247,13 +250,15 @@ export const recordOperations = [
         return saved
       }
       const edit = { editkey, attempt: Number(attempt) || 0, unanswered, removed: filedel }
-      return withQueries(context, () =>
+      const key = await withQueries(context, () =>
         db.transaction(() => {
           const key = saveRecordOnce(db, model, received, { ...saver, ...edit }, save)
           endDraft(values.tempkeyid, { newid: values.tempnewid, attempt: values.tempattempt }, context)
-          return { KeyID: key }
+          return key
         }),
       )
+      const hidden = hiddenRecords({ formid, given: values.limitvalues }, onPage, [key], context)
+      return reply({ result: { KeyID: key }, ...(hidden && noticeOf(hidden)) })
     },
   ),
 

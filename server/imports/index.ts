@@ -208,6 +208,7 @@ export const importOperations = [
         file: text,
         bfast: text,
         defaults: record,
+        limitvalues: record,
       },
       right: 'user',
       // An import with a name knows by itself what has become of it.
@@ -215,16 +216,23 @@ export const importOperations = [
         guid || savekey ? undefined : 'again',
       bodyLimit,
     },
-    async ({ vo, formid, data, guid, savekey, file, defaults }, context) => {
+    async ({ vo, formid, data, guid, savekey, file, defaults, limitvalues: limits }, context) => {
       const model = allowedModel(vo, context, 'button_add')
-      const { failed, saved } = await saveImport({ ...context, formid }, model, {
+      const { failed, saved, hidden } = await saveImport({ ...context, formid }, model, {
         guid: guid || savekey,
         file,
         data,
         readRows: () => readRows(data),
         defaults,
+        limits,
       })
-      return reply({ ...(await rowsToClient(failed)), result1: { saved } })
+      const { result, said } = await rowsToClient(failed)
+      return reply({
+        result,
+        said: [...said, ...(hidden ? [hidden] : [])],
+        ...(hidden && { notice: String(hidden) }),
+        result1: { saved },
+      })
     },
   ),
 

@@ -1,10 +1,11 @@
 import { createHash } from 'node:crypto'
 import { appendFileSync, createReadStream } from 'node:fs'
-import { mkdir, stat, truncate, writeFile } from 'node:fs/promises'
+import { mkdir, readFile, stat, truncate, writeFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { addTo } from '../../common/add-to'
 import { isEmptyText } from '../../common/blank'
 import { faultIn } from '../../common/fault'
+import type { Sentence } from '../../common/sentence'
 import { lostFieldsOf } from '../company/lost-fields'
 import type { DataModel } from '../company/model'
 import { whenFree, type Db } from '../core/database'
@@ -15,6 +16,7 @@ import { insertRow } from '../core/rows'
 import { createTurns } from '../core/turns'
 import { fromJsonLines, toJsonLines } from '../files/json-lines'
 import { noteNames } from '../files/record-files'
+import { hiddenRecords } from '../form-words/hidden-records'
 import { withTitles } from '../form-words/titles'
 import { noteAction } from '../records/log'
 import { checkRowCount, refuseLostField, saveRecord } from '../records/store'
@@ -58,9 +60,13 @@ interface SentImport {
   readRows: () => Promise<SheetRow[]>
   /** What a new record and its rows begin with on the form, by "head" and body. */
   defaults: Record<string, unknown>
+  /** What restricts the records of the open form. */
+  limits: Record<string, unknown>
 }
 
 interface ImportResult {
+  /** Which of the records its form doesn't show. */
+  hidden?: Sentence | undefined
   /** The rows that could not be saved. */
   failed: ImportRow[]
   /** How many records are stored. */
@@ -171,12 +177,16 @@ async function digestOf(text: string): Promise<string> {
 
 type Run = SentImport & { sent: string; folder: string }
 
-/** The rows of the records that are to be saved, a record a line, and those that can't be. */
-const filesOf = (folder: string) => ({ sound: join(folder, 'sound'), failed: join(folder, 'failed') })
+/** The rows of the records that are to be saved, a record a line, and those that can't be; and the keys of the saved ones. */
+const filesOf = (folder: string) => ({
+  sound: join(folder, 'sound'),
+  failed: join(folder, 'failed'),
+  saved: join(folder, 'saved'),
+})
 
 async function run(context: Importer<CallContext>, model: DataModel, asked: Run): Promise<ImportResult> {
   const { db, user, now } = context
-  const { folder, guid } = asked
+  const { folder, guid, limits } = asked
   const files = filesOf(folder)
   if (!progressOf(db, folder)) await checkTurns.during(user.code, () => prepare(context, model, asked))
   const begun = progressOf(db, folder)
@@ -188,13 +198,16 @@ async function run(context: Importer<CallContext>, model: DataModel, asked: Run)
   const failed: ImportRow[] = []
   for await (const row of fromJsonLines<ImportRow>(createReadStream(files.failed))) failed.push(row)
   const saved = progressOf(db, folder)?.saved ?? 0
+  const keys = (await readFile(files.saved, 'utf8').catch(() => '')).split('\n')
+  const { formid } = context
+  const hidden = hiddenRecords({ formid, given: limits }, withTitles(db, model, formid), keys, context)
   if (!guid) {
     // The same rows without a name may well be meant to be imported twice.
     db.run('delete from imports where folder = ?', basename(folder))
     await drop(folder)
   }
   await sweepImports(folder, now, (other) => running.has(other))
-  return { failed, saved }
+  return { failed, saved, hidden }
 }
 
 /** Checks all rows before the first is stored: later they would find each other taken. */
@@ -258,6 +271,7 @@ async function saveRecords(
     let next = start
     let saved = 0
     let failed = ''
+    let keys = ''
     do {
       const rows = groups[next++] ?? []
       const source = rows[0] && sourceOf(rows[0])
@@ -266,6 +280,7 @@ async function saveRecords(
         if (held !== undefined) refuseLostField(held)
         const record = recordOf(rows)
         const key = saveRecord(db, worded, record, saver)
+        keys += `${key}\n`
         noteNames(db, user, { model, key }, record)
         noteAction(db, {
           model: model.code,
@@ -282,6 +297,7 @@ async function saveRecords(
     } while (next < groups.length && !mustEnd() && performance.now() < end)
     checkAnswers()
     if (failed) appendFileSync(files.failed, failed, { flush: true })
+    appendFileSync(files.saved, keys)
     db.run(
       'update imports set tried = tried + ?, saved = saved + ?, failed_size = failed_size + ? where folder = ?',
       next - start,

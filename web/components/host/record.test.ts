@@ -465,7 +465,7 @@ test('a record that is not there says so, and a form that is emptied does not', 
 test('a saved record that the form may not show any more leaves the page, which says so', async () => {
   const host = editing()
   vi.mocked(callOperation)
-    .mockResolvedValueOnce({ bsuc: true, result: { KeyID: '1' } })
+    .mockResolvedValueOnce({ bsuc: true, result: { KeyID: '1' }, notice: 'X1 不在此窗体的范围内' })
     .mockResolvedValueOnce({ bsuc: false, msg: '没有处理这张订单的权限' })
   const onSaved = vi.fn()
   await host.saveVoucher(onSaved)
@@ -473,7 +473,7 @@ test('a saved record that the form may not show any more leaves the page, which 
   expect(shown()).toEqual([])
   expect(host.data).toMatchObject({ keyid: '', name: '', lines: [] })
   expect([host.vostate, host.outdated]).toEqual(['browse', false])
-  expect(host.missingnote).toContain('单据已经保存')
+  expect(host.missingnote).toBe('X1 不在此窗体的范围内')
   expect(onSaved).toHaveBeenCalledExactlyOnceWith('1')
 })
 

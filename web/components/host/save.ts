@@ -63,8 +63,9 @@ export const save: FormFeature<Save> = (host) => {
   async function saveAndShow(isQuiet: boolean, onSaved?: OnKey): Promise<string | undefined> {
     const { record } = host
     host.saving = true
-    const key = await checkAndSave(host, tell).finally(() => (host.saving = false))
-    if (key === undefined) return undefined
+    const saved = await checkAndSave(host, tell).finally(() => (host.saving = false))
+    if (!saved) return undefined
+    const { key, notice } = saved
     takeBackReasons()
     // The page may be gone by now.
     forgetLeft(host)
@@ -83,7 +84,7 @@ export const save: FormFeature<Save> = (host) => {
       letGo()
       // It is stored with the submission, which may still come.
       if (host.data.keyid && !host.data.cversion) host.data.zolva_approve_urgent = urgent
-      if (!host.data.keyid) host.missingnote = '单据已经保存，但不在此窗体的范围内，这里不显示它'
+      if (!host.data.keyid) host.missingnote = notice || '单据已经保存，但不在此窗体的范围内，这里不显示它'
       onSaved?.(key)
     }
     await host.loadVoucherData(key, isWhole ? goOn : undefined, 'changed').finally(() => letGo(!isWhole))
@@ -144,8 +145,14 @@ let attempts = 0
 /** How often a save goes on for what has come meanwhile: some devices write without end. */
 const mostRounds = 3
 
-/** The key of the saved record, or nothing when the user has read why it was not saved. */
-async function checkAndSave(host: FormHost, tell: Tell): Promise<string | undefined> {
+interface Saved {
+  key: string
+  /** Why the form won't show the record. */
+  notice: string | undefined
+}
+
+/** Nothing when the user has read why the record was not saved. */
+async function checkAndSave(host: FormHost, tell: Tell): Promise<Saved | undefined> {
   const { record } = host
   const run = runNow()
   const settled = () => (run ? onBehalfOf(run, host.pending.settled) : host.pending.settled())
@@ -163,19 +170,19 @@ async function checkAndSave(host: FormHost, tell: Tell): Promise<string | undefi
       const content = contentNow(host)
       const request = { ...saveRequest(host, bodies), editkey: record.editkey, attempt: ++attempts }
       const sent = { ...request, bodies }
-      const key = await send(request).catch((error: unknown) => {
+      const saved = await send(request).catch((error: unknown) => {
         noteFailure(host, record, sent, error)
         throw error
       })
       // Only hands are kept away meanwhile: scanners, scales and the phone app write on.
       wholeness = await settled()
-      if (wholeness === 'left' || (wholeness === 'whole' && contentNow(host) === content)) return key
+      if (wholeness === 'left' || (wholeness === 'whole' && contentNow(host) === content)) return saved
       if (!host.savesonce || round === mostRounds) {
         toast.warning('保存时又录入了新的内容，最后录入的没有保存，请核对', 8000)
-        return key
+        return saved
       }
       // The next round takes the place of this one, as after a lost answer.
-      Object.assign(record, { unanswered: withSave(host, record, sent), oldkeyid: key })
+      Object.assign(record, { unanswered: withSave(host, record, sent), oldkeyid: saved.key })
     }
     return undefined
   } catch (error) {
@@ -184,13 +191,13 @@ async function checkAndSave(host: FormHost, tell: Tell): Promise<string | undefi
   }
 }
 
-async function send(request: Sends<'sysrun_savevodata'>): Promise<string> {
+async function send(request: Sends<'sysrun_savevodata'>): Promise<Saved> {
   const mask = loading(getLang('数据保存中...'))
   const letGo = holdPage()
   try {
-    const { result } = accepted(await callOperation('sysrun_savevodata', request))
+    const { result, notice } = accepted(await callOperation('sysrun_savevodata', request))
     if (!result?.KeyID) throw new TransportError('garbled')
-    return result.KeyID
+    return { key: result.KeyID, notice }
   } finally {
     mask.close()
     letGo()

@@ -21,6 +21,7 @@ import { getLang, listed } from '@/lib/translation'
 import { busyOrAlert } from '../busy-or-alert'
 import { runCallback } from '../callbacks'
 import type { FormFeature, Row } from '../host'
+import { recordLimitValues } from '../limit-values'
 import { columnSettings, importTable, referInfo, type FileColumn, type ReferInfo } from './import-table'
 import { columnsBegun, datesBegun, startValues } from './start-values'
 import {
@@ -93,6 +94,8 @@ export interface BatchImport {
   earlierImport: EarlierImport | undefined
   /** How many records the last import has stored. */
   importedCount: number | undefined
+  /** Which of them the form doesn't show, and why. */
+  importnotice: string
   /** The user has yet to say whether these are to be multiplied. */
   readonly countedColumns: CountedColumn[]
   /** The user has said it of these. */
@@ -140,6 +143,7 @@ const nothingRead = () => ({
   begunDates: [],
   earlierImport: undefined,
   importedCount: undefined,
+  importnotice: '',
   decidedColumns: [],
 })
 
@@ -198,7 +202,7 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
       server().edition === 'core'
         ? { data: '[]', guid: key, savekey: '' }
         : { data: JSON.stringify(rows), guid: '', savekey: key }
-    return { vo: voucherType(), formid: host.formid, file, ...sent }
+    return { vo: voucherType(), formid: host.formid, file, ...sent, ...recordLimitValues(host) }
   }
 
   function mayRepeat({ time, saved }: EarlierImport): Promise<boolean> {
@@ -241,6 +245,7 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
     const failed = readRows(reply.result)
     host.batchimportdata = failed
     host.importedCount = reply.result1?.saved
+    host.importnotice = reply.notice ?? ''
     // They name rows by their places.
     if (failed.length) host.importremarks = { ...host.importremarks, rounded: [], alike: [] }
     if (failed.length) toast.warning('导入完毕，部分单据导入失败')
@@ -332,7 +337,7 @@ export const batchImport: FormFeature<BatchImport> = (host) => {
       host.importremarks = reply.remarks ?? noRemarks
       void findBegun()
       host.earlierImport = reply.earlier?.saved ? reply.earlier : undefined
-      host.importedCount = undefined
+      Object.assign(host, { importedCount: undefined, importnotice: '' })
       host.tablekey = uuid()
       host.batchimportvisible = true
       const key = reply.earlier?.key

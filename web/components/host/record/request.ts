@@ -12,6 +12,7 @@ import {
   sortFieldOf,
 } from '../bodies'
 import type { BodyRow, FormHost, Row } from '../host'
+import { recordLimitValues } from '../limit-values'
 import type { GridHandle } from '../registries'
 import { changedRows, goneRows, type ChangedRow } from './changes'
 import { emptiedFields, inModelTerms } from './field-values'
@@ -116,6 +117,7 @@ export function saveRequest(host: FormHost, bodies: readonly SavedBody[]) {
     unanswered: JSON.stringify(host.unanswered.edits),
     ...savedContent(host, bodies),
     lostfields: JSON.stringify(host.lostfields),
+    ...recordLimitValues(host),
   }
 }
 
