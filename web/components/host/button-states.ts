@@ -32,7 +32,7 @@ export function rowOf(table: readonly Row[], name: string, meant?: string): Row 
   )
 }
 
-interface Situation extends Pick<HostState, 'vostate' | 'formlock'> {
+interface Situation extends Pick<HostState, 'vostate' | 'formlock' | 'voucherinfo'> {
   data: FormRecord
   approveset?: TaskSettings
   isapproving: boolean
@@ -40,13 +40,15 @@ interface Situation extends Pick<HostState, 'vostate' | 'formlock'> {
 
 /** What the record allows, whatever the designer decided. */
 export function recordSteps(
-  { vostate, formlock, data, approveset, isapproving }: Situation,
+  { vostate, formlock, voucherinfo, data, approveset, isapproving }: Situation,
   name: string,
 ): ButtonStep[] {
   const steps: ButtonStep[] = []
   if (vostate === 'browse') {
     steps.push(lock('commit', 'uncommit', 'very', 'unvery', 'edit', 'del', 'giveup', 'save'))
     if (data.keyid) steps.push(free('del', 'edit'))
+    // A page of lists may copy their rows.
+    else if (voucherinfo.voucherno) steps.push(lock('copy'))
   }
   if (!formlock || !data.keyid) {
     if (name === 'add' || name === 'edit') steps.push(lock('add', 'commit', 'uncommit', 'del', 'edit'))

@@ -11,6 +11,7 @@ function formOf(data: object, members: Partial<FormHost> = {}) {
   const buttonControls = [
     ...all.map((btnfun) => ({ type: 'button', name: `button_${btnfun}`, btnfun })),
     { type: 'button', name: 'mine', btnfun: 'custom' },
+    { type: 'button', name: 'button_copy', btnfun: 'custom' },
   ]
   const host = fakeHost([buttons], { buttonControls, isapproving: false, ...members })
   Object.assign(host.data, data)
@@ -25,9 +26,11 @@ const locked = (host: FormHost) =>
 
 const flow = { keyid: '1', cversion: null, cvery: '' }
 const approving = { isapproving: true }
+const ofOrders = { voucherinfo: { voucherno: 'order', bodys: [], autocode: false } }
 
 test.each<[string, object, Partial<FormHost>, string]>([
-  ['no record', {}, {}, 'edit giveup del save commit uncommit very unvery'],
+  ['no record', {}, ofOrders, 'edit giveup del save commit uncommit very unvery copy'],
+  ['a page of lists', {}, {}, 'edit giveup del save commit uncommit very unvery'],
   ['a record without flow', { keyid: '1' }, {}, 'giveup save commit uncommit very unvery'],
   ['not submitted', { ...flow, cstate: '' }, {}, 'giveup save uncommit unvery'],
   ['submitted', { ...flow, cstate: '提交' }, {}, 'edit giveup del save commit very unvery'],

@@ -233,3 +233,13 @@ test('a record that was never saved is not printed; lists and other records are,
   expect(host.showDialog).toHaveBeenCalledTimes(2)
   expect(messages.confirm).not.toHaveBeenCalled()
 })
+
+test('over an empty form nothing is printed but other records', async () => {
+  const host = formOf()
+  host.data.keyid = ''
+  await host.showPrintModal('', '', '', 't1')
+  expect(messages.toast.warning).toHaveBeenCalledWith('请先打开要打印的单据')
+  expect(sent()).toEqual([])
+  await host.showPrintModal('', '', 'SO2', 't1')
+  expect(sent()).toHaveLength(1)
+})

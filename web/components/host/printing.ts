@@ -198,9 +198,9 @@ async function mayPrintStored(host: FormHost, keys: string): Promise<boolean> {
   const own = String(host.data.keyid ?? '')
   const isOther = keys && !String(keys).split(',').includes(own)
   if (isOther || !host.voucherinfo.voucherno) return true
-  if (!isEditing(host)) return (await host.pending.settled()) === 'whole'
+  if (!isEditing(host) && own) return (await host.pending.settled()) === 'whole'
   if (own) return confirm('正在编辑，打印的是上次保存的内容。仍要打印吗？', '打印')
-  toast.warning('单据还没有保存，请先保存再打印')
+  toast.warning(isEditing(host) ? '单据还没有保存，请先保存再打印' : '请先打开要打印的单据')
   return false
 }
 
