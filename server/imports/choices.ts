@@ -1,3 +1,4 @@
+import { choiceFinder } from '../../common/choice-finder'
 import { onceFor } from '../../common/read-once'
 import type { ModelField } from '../company/model'
 
@@ -7,45 +8,19 @@ type Choice = Choices[number]
 /** Gives the code of the choice that a text stands for. */
 export type FindCode = (text: string) => string | undefined
 
-/** What cells that hold a yes or no of their own, or a mark, stand for: a name, or else a code. */
-const ticks = new Map(
-  ['true', '√', '✓', '✔']
-    .map((text): [string, string[]] => [text, ['是', '1']])
-    .concat(['false', '×', '✗', '✘'].map((text) => [text, ['否', '0']])),
-)
-
 interface Finder {
   /** What a choice is called, in other languages too. */
   namesOf?: (choice: Choice) => Iterable<string>
-  /** Sheets hold what people saw, and a name may be the code of another choice. */
+  /** Sheets hold what people saw. */
   isNameFirst?: boolean
 }
 
-/** A name that several choices have stands for none. */
 export function codeFinder(
   choices: Choices,
   { namesOf = ({ name }) => [name], isNameFirst }: Finder = {},
 ): FindCode {
-  const codes = new Map(choices.map(({ code }) => [code, code]))
-  const named = new Map<string, string | undefined>()
-  /** Sheets of one's own say "yes" for "Yes". */
-  const inSmallLetters = new Map<string, string | undefined>()
-  const note = (names: typeof named, name: string, code: string) =>
-    names.set(name, !names.has(name) || names.get(name) === code ? code : undefined)
-  for (const choice of choices) {
-    for (const text of namesOf(choice)) {
-      const name = text.trim()
-      note(named, name, choice.code)
-      note(inSmallLetters, name.toLowerCase(), choice.code)
-    }
-  }
-  const [first, second] = isNameFirst ? [named, codes] : [codes, named]
-  return (text) => {
-    const wanted = text.trim()
-    const [name = '', code = ''] = ticks.get(wanted.toLowerCase()) ?? []
-    const written = first.get(wanted) ?? second.get(wanted)
-    return written ?? named.get(name) ?? codes.get(code) ?? inSmallLetters.get(wanted.toLowerCase())
-  }
+  const find = choiceFinder(choices, { codeOf: ({ code }) => code, namesOf })
+  return (text) => find(text, isNameFirst)?.code
 }
 
 /** The codes of what a text names among choices, one or several; nothing where it says anything else. */

@@ -8,12 +8,20 @@ const choices = [
   { value: 'g', label: '绿' },
 ]
 
+const yesNo = (yes: string, no: string) => [
+  { value: 1, label: yes },
+  { value: 0, label: no },
+]
+
 test.each<[string, ValueForm, unknown]>([
   ['2024-05-17', { kind: 'date' }, '2024/05/17'],
   ['2024-05-17', { kind: 'month' }, '2024/05/01'],
   ['2024-05-17', { kind: 'year' }, '2024/01/01'],
   ['2024-05-19', { kind: 'week' }, '2024/05/13'],
   ['红，绿', { kind: 'choice', choices, takesOthers: true }, 'r,g'],
+  ['✓', { kind: 'choice', choices: yesNo('是', '否') }, 1],
+  ['×', { kind: 'choice', choices: yesNo('On', 'Off') }, 0],
+  ['on', { kind: 'choice', choices: yesNo('On', 'Off') }, 1],
 ])('%s is kept by %j as %s', (entered, form, expected) => {
   expect(readValue(entered, form)).toEqual({ value: expected })
 })
@@ -27,6 +35,11 @@ test.each([
   ['18', 'DD', '2024/05/18 09:30:00'],
 ])('whoever corrects a moment by %s where %s is shown keeps the rest of it', (text, pattern, value) => {
   expect(readValue(text, { kind: 'datetime', pattern }, '2024/05/17 09:30:00')).toEqual({ value })
+})
+
+test('a mark is no code of other choices', () => {
+  const levels = [...yesNo('High', 'Low'), { value: 2, label: 'None' }]
+  expect(readValue('√', { kind: 'choice', choices: levels })).toEqual({ value: '', fault: 'unknown' })
 })
 
 test('tags that were typed at once are several, without the blanks between them', () => {

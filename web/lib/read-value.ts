@@ -1,4 +1,5 @@
 import { isBlank } from '@common/blank'
+import { choiceFinder, type FindChoice } from '@common/choice-finder'
 import { withinBounds } from '@common/input-limits'
 import { readNumber } from '@common/read-number'
 import {
@@ -121,7 +122,7 @@ function textIn(entered: unknown, { length, textForm }: ValueForm): ReadValue {
 function choiceIn(entered: unknown, form: ValueForm): ReadValue {
   const { choices = [], takesOthers } = form
   const finder = finderOf(choices)
-  const choiceOf = finder[form.isShown ? 'shown' : 'stored']
+  const choiceOf = (name: string) => finder.find(name, form.isShown)
   const text = textOf(entered).trim()
   const choice = choiceOf(text)
   if (choice) return { value: choice.value }
@@ -154,9 +155,9 @@ function partsIn(text: string, withCommas: readonly string[]): string[] {
 function severalIn(
   parts: readonly string[],
   { choices = [], takesOthers, isShown }: ValueForm,
-  { codes, ...finder }: Finders,
+  { codes, find }: Finders,
 ): ReadValue {
-  const choiceOf = finder[isShown ? 'shown' : 'stored']
+  const choiceOf = (name: string) => find(name, isShown)
   const namesIn = (part: string) => {
     const words = part.split(/\s+/)
     return choiceOf(part) || !words.every(choiceOf) ? part : words
@@ -167,29 +168,23 @@ function severalIn(
   return isKnown ? { value: joinedValues([...new Set(values)], codes) } : { value: '', fault: 'unknown' }
 }
 
-type Find = (text: string) => Choice | undefined
-interface Finders extends Record<'shown' | 'stored', Find> {
+interface Finders {
+  find: FindChoice<Choice>
   /** The values and texts that hold a comma, the longest first. */
   withCommas: readonly string[]
   codes: KnownCodes
 }
 
-/** Stored values come before the texts that they are shown by, and a text that several are shown by stands for none. */
 const finderOf = knownOf((choices: readonly Choice[]): Finders => {
-  const byValue = new Map(choices.map((choice) => [textOf(choice.value), choice]))
-  const byLabel = new Map<string, Choice | undefined>()
-  for (const choice of choices) {
-    const label = textOf(choice.label).trim()
-    const isShared = byLabel.has(label) && byLabel.get(label)?.value !== choice.value
-    byLabel.set(label, isShared ? undefined : choice)
-  }
+  const codeOf = ({ value }: Choice) => textOf(value)
+  const namesOf = ({ label }: Choice) => [textOf(label)]
   return {
-    shown: (text) => byLabel.get(text) ?? byValue.get(text),
-    stored: (text) => byValue.get(text) ?? byLabel.get(text),
-    withCommas: [...byValue.keys(), ...byLabel.keys()]
+    find: choiceFinder(choices, { codeOf, namesOf }),
+    withCommas: choices
+      .flatMap((choice) => [codeOf(choice), textOf(choice.label).trim()])
       .filter((name) => commas.test(name))
       .sort((one, other) => other.length - one.length),
-    codes: knownCodes(byValue.keys()),
+    codes: knownCodes(choices.map(codeOf)),
   }
 })
 
