@@ -281,9 +281,20 @@ it('reads the paragraphs of Word documents and refuses what is no text', () => {
   expect(readLines(file)).toEqual(['甲 &  乙一', ''])
   const unclosed = `${'<w:t '.repeat(200_000)}<w:t>&constructor;&#99999999;</w:t></w:p>`
   expect(readLines(zipSync({ 'word/document.xml': strToU8(unclosed) }))).toEqual(['&constructor;\ufffd'])
-  for (const content of [zipSync({ 'xl/workbook.xml': strToU8(xml) }), new Uint8Array([0xff, 0])]) {
-    expect(() => readLines(content)).toThrow('只能比对')
-  }
+  const others = [
+    zipSync({ 'xl/workbook.xml': strToU8(xml) }),
+    new Uint8Array([0xff, 0]),
+    strToU8('%PDF-1.3\n'),
+  ]
+  for (const content of others) expect(() => readLines(content)).toThrow('只能比对')
+})
+
+it.each([
+  ['UTF-8', Buffer.from('甲\r\n乙')],
+  ['the older Chinese encoding', Buffer.from([0xbc, 0xd7, 0x0d, 0x0a, 0xd2, 0xd2])],
+  ['UTF-16', Buffer.from('\ufeff甲\r\n乙', 'utf16le')],
+])('reads the lines of a text in %s', (_, content) => {
+  expect(readLines(content)).toEqual(['甲', '乙'])
 })
 
 it('hands PDF files of other servers on, and nothing else', async () => {

@@ -1,4 +1,5 @@
 import { unzipSync } from 'fflate'
+import { readPlainText } from '../../common/plain-text'
 import { refuse } from '../core/refusal'
 
 const wordText = 'word/document.xml'
@@ -9,13 +10,7 @@ const entities = new Map(Object.entries({ amp: '&', lt: '<', gt: '>', quot: '"',
 export function readLines(content: Uint8Array): string[] {
   const xml = wordXml(content)
   if (xml !== undefined) return xml.split('</w:p>').slice(0, -1).map(paragraphText)
-  try {
-    const text = new TextDecoder('utf-8', { fatal: true }).decode(content)
-    if (!text.includes('\0')) return text.split(/\r?\n/)
-  } catch {
-    // Said below.
-  }
-  return refuse('只能比对文本文件和 Word 文档(docx)')
+  return readPlainText(content)?.split(/\r?\n/) ?? refuse('只能比对文本文件和 Word 文档(docx)')
 }
 
 function wordXml(content: Uint8Array): string | undefined {

@@ -1,5 +1,6 @@
 import { reactive } from 'vue'
 import { latest } from '@common/latest'
+import { readPlainText } from '@common/plain-text'
 import { fetchFile, MissingFile } from '@/lib/files/fetch'
 import { formOf } from '@/lib/files/send'
 import { failureText } from '@/lib/request/failure'
@@ -106,12 +107,7 @@ export function plainPlugIn(name: string): { document: PlainDocument; members: O
 }
 
 async function readText(address: string): Promise<string> {
-  const content = await (await fetchFile(address)).arrayBuffer()
-  try {
-    const text = new TextDecoder('utf-8', { fatal: true }).decode(content)
-    if (!text.includes('\0')) return text
-  } catch {
-    // Said below.
-  }
-  throw new Error('没有安装文档插件，只能打开文本文件')
+  const text = readPlainText(new Uint8Array(await (await fetchFile(address)).arrayBuffer()))
+  if (text === undefined) throw new Error('没有安装文档插件，只能打开文本文件')
+  return text
 }
