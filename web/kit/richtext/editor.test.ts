@@ -8,8 +8,14 @@ function open(markup: string) {
   const area = document.createElement('div')
   document.body.appendChild(document.createElement('div')).append(area)
   const onChange = vi.fn<(markup: string) => void>()
-  const editor = createRichTextEditor(area, editorOption(), { markup, texts: { bold: '加粗' }, onChange })
-  return { editor, onChange, area, text: () => area.querySelector('.ql-editor')?.innerHTML }
+  const onPicturesLost = vi.fn<() => void>()
+  const editor = createRichTextEditor(area, editorOption(), {
+    markup,
+    texts: { bold: '加粗' },
+    onChange,
+    onPicturesLost,
+  })
+  return { editor, onChange, onPicturesLost, area, text: () => area.querySelector('.ql-editor')?.innerHTML }
 }
 
 test('stored text is shown without what runs, and nobody is told of it', () => {
@@ -154,6 +160,30 @@ test.each([
   quill.clipboard.onPaste({ index: 0, length: 0 }, { html: '<table><tr><td>a</td><td>b</td></tr></table>' })
   quill.clipboard.onPaste({ index: 1, length: 0 }, copied)
   expect(Array.from(area.querySelectorAll('td'), (cell) => cell.textContent)).toEqual(['ax y', 'b'])
+})
+
+const ofDocument = '<span><img src="file:///C:/Temp/clip_image001.png"></span>'
+
+test('a picture that was copied from a document comes itself', async () => {
+  const { area, text, onPicturesLost } = open('<p>ab</p>')
+  const quill = Quill.find(area) as Quill
+  quill.setSelection(1)
+  const copied = { files: [new File(['x'], 'a.png', { type: 'image/png' })], getData: () => ofDocument }
+  const event = Object.assign(new Event('paste', { cancelable: true }), { clipboardData: copied })
+  quill.root.dispatchEvent(event)
+  await vi.waitFor(() => expect(text()).toMatch(/^<p>a<img src="data:image\/png[^>]*>b<\/p>$/))
+  expect(onPicturesLost).not.toHaveBeenCalled()
+})
+
+test('a text from a document comes without the pictures that nobody else can load, and says so', () => {
+  const { area, text, onPicturesLost } = open('')
+  const quill = Quill.find(area) as Quill
+  const paste = (html: string) =>
+    quill.clipboard.onPaste({ index: 0, length: quill.getLength() - 1 }, { html })
+  paste('<p>a<img src="https://site.example/a.png"></p>')
+  expect([text(), onPicturesLost.mock.calls.length]).toEqual([expect.stringContaining('<img'), 0])
+  paste(`<p>a</p><p>${ofDocument}</p><p>b</p>`)
+  expect([text(), onPicturesLost.mock.calls.length]).toEqual([expect.not.stringContaining('<img'), 1])
 })
 
 test('Tab passes a list by, and indents it for who writes', () => {

@@ -12,7 +12,7 @@ import { followWriting } from '../followed-writing'
 import { contentMarkup } from '../markup'
 import { clearFormats } from './clear-formats'
 import { selectAll, selectEmbeds, tableKeys } from './embeds'
-import { paste } from './paste'
+import { dropLostPictures, paste, pastePictures } from './paste'
 import { frameSettings, storeShownSize } from './picture-frame'
 import { insertPictures, pictureTypes } from './pictures'
 import { simplify } from './read-markup'
@@ -45,7 +45,15 @@ export interface RichTextEditor {
 export function createRichTextEditor(
   area: HTMLElement,
   options: QuillOptions,
-  { markup, texts, labelledBy, format, onChange, during = (work) => work() }: RichTextSettings,
+  {
+    markup,
+    texts,
+    labelledBy,
+    format,
+    onChange,
+    onPicturesLost,
+    during = (work) => work(),
+  }: RichTextSettings,
 ): RichTextEditor {
   const { resize, ...modules } = options.modules ?? {}
   let isWriting = false
@@ -77,8 +85,15 @@ export function createRichTextEditor(
   const { root } = quill
   const embeds = selectEmbeds(quill)
   keepWideBlanks(quill)
-  quill.clipboard.onPaste = (range, { text, html }) =>
-    paste(quill, range, { text, html: format || !html ? html : simplified(html) })
+  pastePictures(quill)
+  quill.clipboard.onPaste = (range, { text, html }) => {
+    if (!html) return paste(quill, range, { text })
+    const page = new DOMParser().parseFromString(html, 'text/html')
+    if (dropLostPictures(page)) onPicturesLost?.()
+    if (!format) simplify(page)
+    // The whole page: its first tag tells which program has written it.
+    paste(quill, range, { text, html: page.documentElement.outerHTML })
+  }
   const tools = quill.getModule('toolbar') as Toolbar
   tools.addHandler('clean', () => clearFormats(tools))
   followWriting(root, (isNow) => (isWriting = isNow))
@@ -126,13 +141,6 @@ export function createRichTextEditor(
   }
 }
 
-/** The whole page: its first tag tells which program has written it. */
-function simplified(html: string): string {
-  const page = new DOMParser().parseFromString(html, 'text/html')
-  simplify(page)
-  return page.documentElement.outerHTML
-}
-
 /** In the editor's own markup each blank counts, and in a plain text each line. The clipboard would leave one of several. */
 function asWritten(markup: string): string {
   const page = new DOMParser().parseFromString(markup, 'text/html')
@@ -175,6 +183,8 @@ interface RichTextSettings {
   labelledBy?: string
   format?: TextFormat
   onChange(markup: string): void
+  /** A pasted text came without its pictures. */
+  onPicturesLost?(): void
   /** Does work that the text is not whole without. */
   during?(work: () => Promise<void>): Promise<unknown>
 }

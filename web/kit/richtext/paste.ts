@@ -1,5 +1,6 @@
 import { Delta, type Range } from 'quill'
 import type Quill from 'quill'
+import { pictureTypes } from './pictures'
 
 const endOf = ({ ops }: Delta) => {
   const insert = ops.at(-1)?.insert
@@ -42,4 +43,27 @@ export function paste(
   // Tables may have got lines around them. What stood behind the caret still does.
   quill.setSelection(quill.getLength() - behind, 'silent')
   quill.scrollSelectionIntoView()
+}
+
+/** Takes a picture that was copied by itself. Documents put markup around it that names a file of their own machine. */
+export function pastePictures(quill: Quill): void {
+  const take = (event: ClipboardEvent) => {
+    const { clipboardData: copied } = event
+    const pictures = [...(copied?.files ?? [])].filter(({ type }) => pictureTypes.includes(type))
+    const { body } = new DOMParser().parseFromString(copied?.getData('text/html') ?? '', 'text/html')
+    const isAlone = body.querySelectorAll('img').length === 1 && !body.textContent?.trim()
+    if (!pictures.length || !isAlone || !quill.isEnabled()) return
+    event.preventDefault()
+    quill.uploader.upload(quill.getSelection(true), pictures)
+  }
+  quill.root.addEventListener('paste', take, true)
+}
+
+/** Leaves out the pictures that only the program they come from can find, and says whether there were any. */
+export function dropLostPictures(page: Document): boolean {
+  const lost = [...page.querySelectorAll('img')].filter((picture) =>
+    /^(?!https?:|data:)[a-z][a-z\d+.-]*:/i.test(picture.getAttribute('src') ?? ''),
+  )
+  for (const picture of lost) picture.remove()
+  return lost.length > 0
 }
