@@ -64,6 +64,7 @@ fill(
   '2|F001|20260310=2026-03-10|￥400.00=400|30.00元=30|2026/3/18 0:00=2026-03-18|46091=2026-03-10',
   '3|F002|20260301=2026-03-01|￥2,500.00=2500||2026/3/2 0:00=2026-03-02|46082=2026-03-01',
 )
+fill('goods', 'barcode:text', '6901234567890', '6902345678901', '69212345')
 fill('ledger2', 'acc:text', '1001', '1122', '140301', '2202', '500101', '6602')
 sheets.close()
 
@@ -229,6 +230,8 @@ it.each<[sql: string, meant?: string]>([
   ],
   ['select main.entries.acc, total(main.entries.dr) from main.entries group by 1 order by 1'],
   ["select acc from ledger2 where acc < '2' order by acc"],
+  ["select barcode from goods where barcode >= '6902' and barcode < '6903'"],
+  ["select id from receipts where day like '2026-02%'"],
   [
     "select acc, case when acc < '2' then 'a' when acc >= '6' then 'b' else 'c' end from ledger2 order by acc",
   ],

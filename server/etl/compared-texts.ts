@@ -5,7 +5,7 @@ import { say, typed, type Words } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import { kindOf, type Column } from './columns'
 import type { DataSet } from './data-set'
-import { areAccounts, isAccount, isWritten, meaningOf } from './meaning'
+import { areAccounts, areLong, isAccount, isWritten, meaningOf } from './meaning'
 
 /** The rows that a trial shows are enough to tell what a column holds. */
 export type ColumnOf = readonly [input: Pick<DataSet, 'rows'>, column: Column]
@@ -43,12 +43,10 @@ export function textFaults(column: ColumnOf, { isOrder, isBeginning, constants =
 
   const texts = [...new Set([...values, ...others])].filter(isWritten).sort()
   const isAsked = isOrder && constants.some((each) => typeof each === 'number')
-  // "account < '2'" asks for a class of accounts.
-  const isClass =
-    isOrder &&
-    !isAsked &&
-    !beside &&
-    areAccounts([...values.filter(isWritten), ...others.map((each) => each.padEnd(4, '1'))])
+  // "account < '2'" asks for a class of accounts, and "barcode >= '6902'" for a country.
+  const codes = values.filter(isWritten)
+  const areCodes = areLong(codes) || areAccounts([...codes, ...others.map((each) => each.padEnd(4, '1'))])
+  const isClass = isOrder && !isAsked && !beside && areCodes
   const read = isClass ? undefined : readingOf(texts, isAsked)
   // "2026/12/31 18:30" comes after "2026/12/31".
   const hasDays = [values, others].some((side) => !side.some(namesTime))

@@ -76,19 +76,18 @@ const areInOrder = (texts: string[]) =>
 export const areAccounts = (texts: readonly string[]): boolean =>
   texts.every((text) => /^[1-9]\d{3}(\.\d+|((?!00)\d\d)*)$/.test(text))
 
-/**
- * Accounts have others below them, as 1002 has 100201 and 1002.10. The item 1.10 is another one than 1.1. Phones and cards have
- * more digits than whole amounts.
- */
+/** Phones, cards and barcodes have more digits than whole amounts. */
+export const areLong = (texts: readonly string[]): boolean => texts.every((text) => /^\d{8,}$/.test(text))
+
+/** Accounts have others below them, as 1002 has 100201 and 1002.10. The item 1.10 is another one than 1.1. */
 function areCodes(texts: readonly string[], { isCompared, isRanged, isQuoted }: Use): boolean {
   const known = new Set(texts)
   const numbers = new Set(texts.map(Number))
   const parents = new Set(texts.map((text) => text.slice(0, 4)))
-  const areLong = texts.every((text) => /^\d{11,}$/.test(text))
   // Whole amounts come in all lengths, and nobody puts them in quotes.
   const areRead = !isCompared && (isQuoted || (known.size > 4 && texts.some((text) => text.length > 5)))
   return (
-    areLong ||
+    areLong(texts) ||
     (numbers.size < known.size && !(isCompared && isRanged)) ||
     (areAccounts(texts) && (areRead || parents.size < known.size))
   )

@@ -1,4 +1,5 @@
 import { readNumber } from '../../common/read-number'
+import { momentsIn } from '../company/where'
 import { kindOf, type Column } from './columns'
 import { writtenOtherwise, type ColumnOf } from './compared-texts'
 import { isCountedDay, isWord, isWritten, isWrittenDay, meaningOf, type Use } from './meaning'
@@ -25,6 +26,12 @@ const otherParts =
   /^(length\(\)|substr(ing)?\(\)(,'[^']*'\))?,(?!'|(1,(4|7|10)|6(,[25])?|9(,2)?|-2|-5(,2)?)\)))/
 /** As in "instr(day, '/')", but not in "replace(day, '/', '-')". */
 const signsOfDay = /^(,'[/年月日]'(?!,'-')|(not)?like'%.*[/年月])/i
+
+/** A day, a month or a year, also as the beginning of days: "2026-02%". */
+const namesDays = (constant: unknown) =>
+  typeof constant === 'string' &&
+  readNumber(constant) === undefined &&
+  momentsIn(constant.replaceAll('%', '')) !== undefined
 
 /**
  * The columns of texts that are read as numbers or days, as a well-kept database would have them. What they hold decides that,
@@ -102,7 +109,7 @@ function usesIn(statement: Statement, columns: ReadonlyMap<Column, string[]>): M
         isDay:
           (takesDays(tokens, at) && !beside.includes('||')) ||
           storedParts.test(made + after) ||
-          constants.some(isWrittenDay) ||
+          constants.some(namesDays) ||
           others.some(holdsDay),
         isTakenApart,
       })
