@@ -63,7 +63,7 @@ const isName = (word: string) =>
 const unquoted = (name: string) => name.replace(/^["`[](.+).$/s, '$1')
 
 /** What a data job knows of its tables. */
-interface SheetColumns extends Pick<Sheets, 'isRewritten' | 'areOfOthers' | 'isOfOtherRow' | 'mayMiss'> {
+interface SheetColumns extends Omit<Sheets, 'isNumber' | 'areFigures'> {
   numbers: readonly string[]
 }
 
@@ -299,7 +299,7 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = [], amoun
         written,
         next,
         isAmount: within(isAmount),
-        hasDecimals: within(hasDecimals),
+        hasDecimals: within(sheets ? givesSome(sheets.numbers) : hasDecimals),
         isText: within((expression) => givingWords(expression).some((each) => text.test(each))),
         isNoNumber,
         sheets: sheets && {

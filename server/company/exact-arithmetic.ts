@@ -36,8 +36,9 @@ export interface Sheets {
   mayMiss(expression: Span): boolean
   /** Ledgers leave one side of each line blank, which counts as 0. */
   isNumber: Test
-  /** Whether a text is given that a number beside it makes one, as in "strftime('%m', day) = 3". */
+  /** Whether a text is given that a number beside it makes one, as in "strftime('%m', day) = 3", and whether a parameter is one. */
   areFigures: Test
+  isPartOfDay(place: number): boolean
 }
 
 /** What differs by less is equal. */
@@ -163,11 +164,13 @@ export function exactArithmetic({
       [at + 1, end],
     ] as const
     if (start === at || isRow(start) || word(start - 1) === 'between') return
-    for (const side of isSum ? [] : sides) {
-      const others = sides.filter((each) => each !== side).flatMap((other) => words.slice(...other))
-      if (others.every((each) => /^([-(),]|\d.*)$/.test(each)) && sheets.areFigures(...side))
+    const areDigits = ([start, end]: Span) =>
+      words
+        .slice(start, end)
+        .every((each, place) => /^([-(),]|\d.*)$/.test(each) || sheets.isPartOfDay(start + place))
+    for (const side of isSum ? [] : sides)
+      if (sides.every((other) => other === side || areDigits(other)) && sheets.areFigures(...side))
         wrap(...side, 'cast(', ' as numeric)')
-    }
     if (/^(in|between|==?)$/.test(sign)) return
     const numbers = sides.filter((side) => sheets.isNumber(...side))
     const isUnequal = /^(<>|!=)$/.test(sign)

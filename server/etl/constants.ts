@@ -1,7 +1,6 @@
 import { isDash } from '../../common/blank'
 import { readNumber } from '../../common/read-number'
 import type { Words } from '../../common/sentence'
-import { comparisonsIn } from '../company/comparisons'
 import { mapTokens, writtenIn } from '../company/parameters'
 import { beginningIn, datePattern, momentsIn, notDate, notNumber, noValue } from '../company/where'
 import type { Sql, SqlValue } from '../core/database'
@@ -201,10 +200,10 @@ export function readConstants(
     warnings.push(...endFaults({ name, type: 'number' }, place))
   }
   const numbers = [...made.values()].flatMap(({ name, type }) => (type === 'number' ? name : []))
-  const spelled = tokens.map((token, place) => (isPartOfDay(place) ? String(constants[place]) : token))
-  const exactly = comparisonsIn(spelled, [], numbers).exactPieces(writtenIn(text), undefined, {
+  const exactly = comparisons.exactPieces(writtenIn(text), undefined, {
     ...statement,
     isRewritten: (place) => pieces.has(place),
+    isPartOfDay,
     numbers,
   })
   const bound: SqlValue[] = []

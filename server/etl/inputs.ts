@@ -2,7 +2,6 @@ import type { EtlMeta, EtlNode } from '../../common/etl/process'
 import { inOrder } from '../../common/etl/sources'
 import { foldCase } from '../../common/fold-case'
 import { say, type Words } from '../../common/sentence'
-import { comparisonsIn } from '../company/comparisons'
 import { ownConnection } from '../company/connections'
 import { tokensOf } from '../company/parameters'
 import type { Row, Sql } from '../core/database'
@@ -38,38 +37,35 @@ async function tablesIn({ text }: Sql, connection: string, reader: Reader): Prom
 }
 
 /** What a table or query offers, and how a query reads it: what stands behind its "from". */
-async function offerOf({ name, conncode, tablename, sql = '', where = '' }: EtlMeta, source: Source) {
-  const { reader, bind } = source
+async function offerOf(
+  { name, conncode, tablename, sql = '', where = '' }: EtlMeta,
+  { reader, bind }: Source,
+) {
   const connection = reader.connectionNamed(conncode)
   const file = reader.fileOf(connection)
   const table = name === 'sqlin' ? '' : await reader.tableNamed(connection, tablename)
-  const owner = table ? say`表[${table}]` : 'SQL语句的结果'
-  if (!table && !sql.trim()) refuse('SQL语句未填写')
-  const warnings: Words[] = []
-  const passed: Column[] = []
   const condition = table && where.trim() && `${identifier(table)} where ${where}`
-  const from = table && !condition ? fromTable(table) : await rowsOf(bind(condition || sql))
-  const { columns, rows } = await reader.lookAt({ ...from, text: `select * from ${from.text}`, file })
-  const { givesNumber } = comparisonsIn(tokensOf(from.text))
-  const read = columns.map(({ name, type }) => {
-    const known = findColumn({ columns: passed }, name)
-    // A query for differences has no rows as long as all is well.
-    const isNumber = !rows.length && givesNumber(name.toLowerCase())
-    if (!table) return { name, type: known?.type ?? (isNumber ? 'number' : type) }
-    return typedBy(rows, { name, type }, connection)
-  })
-  return { columns: read, rows, connection, from, warnings, owner, isComputed: !table || !!condition }
-
-  async function rowsOf(own: Sql): Promise<Sql> {
-    const made = await overTables(own, await tablesIn(own, connection, reader), reader, file)
-    passed.push(...made.passed)
-    const from = made.over(table ? `select * from ${made.text}` : made.text)
-    await reader.check({ text: `select * from ${from.text}`, values: from.values, file })
-    warnings.push(
-      ...made.warnings,
-      ...reader.strangeValues(connection, table ? `select * from ${condition}` : sql),
-    )
-    return from
+  if (!table && !sql.trim()) refuse('SQL语句未填写')
+  const own = bind(condition || sql)
+  const made =
+    table && !condition
+      ? undefined
+      : await overTables(own, await tablesIn(own, connection, reader), reader, file)
+  const from = made?.over(table ? `select * from ${made.text}` : made.text) ?? fromTable(table)
+  const query = { ...from, text: `select * from ${from.text}`, file }
+  if (made) await reader.check(query)
+  const { columns, rows } = await reader.lookAt(query)
+  const written = condition ? `select * from ${condition}` : sql
+  const typed = (column: Column): Column =>
+    table ? typedBy(rows, column, connection) : { ...column, type: made?.typeOf(column, rows) ?? column.type }
+  return {
+    columns: columns.map(typed),
+    rows,
+    connection,
+    from,
+    warnings: made ? [...made.warnings, ...reader.strangeValues(connection, written)] : [],
+    owner: table ? say`表[${table}]` : 'SQL语句的结果',
+    isComputed: !!made,
   }
 }
 

@@ -157,8 +157,9 @@ export function readStatement({ text, values }: Sql, inputs: readonly Named[]) {
         ({ of, way, mayMiss }) => mayMiss && others.some((each) => each.of === of && each.way !== way),
       )
     },
-    /** How often it reads a table. */
+    /** How often it reads a table, and whether it has all columns of one. */
     reads,
+    readsAll: selects.some(({ isWhole }) => isWhole),
     /** Whether a column only leaves a query that chooses rows: its values are made of those alone. */
     isPassedOn: (column: Column) => isPlain && !used.has(column),
     /** What computes a name that the statement has given. */

@@ -1,8 +1,8 @@
 import { foldCase } from '../../common/fold-case'
 import type { Words } from '../../common/sentence'
 import { mapTokens, tokensOf } from '../company/parameters'
-import type { Sql } from '../core/database'
-import { identifier, nameIn, type Column } from './columns'
+import type { Row, Sql } from '../core/database'
+import { findColumn, identifier, nameIn, type Column } from './columns'
 import { readConstants } from './constants'
 import { makeRows, type Made } from './made-rows'
 import type { Look, Reader } from './reader'
@@ -29,9 +29,6 @@ function withoutSchema({ text, values }: Sql, tables: readonly Table[]): Sql {
   return { text: mapTokens(text, (token, at) => (isSchema(at) || isSchema(at - 1) ? '' : token)), values }
 }
 
-/** "select *" and "select o.*", and no "count(*)". */
-const readsAll = /(\b(select|distinct|all)|,|\.) \*/i
-
 /**
  * A designer's statement, and what makes the values of its tables: of all columns that it names, each as it takes them. So it
  * reads numbers, days and nothing, however they were written.
@@ -42,7 +39,7 @@ export async function overTables(given: Sql, tables: readonly Table[], reader: R
   const words = new Set(tokens.map((word) => foldCase(nameIn(word))))
   const statement = readStatement(own, tables)
   // Nodes before a join have read their sheets, and designers have called some of their amounts texts.
-  const isWhole = (table: Table) => !table.madeName && readsAll.test(tokens.join(' '))
+  const isWhole = (table: Table) => !table.madeName && statement.readsAll
   const sheets = tables.flatMap((table) =>
     table.columns
       .filter(({ name, type }) => type === 'text' && (isWhole(table) || words.has(foldCase(name))))
@@ -97,11 +94,13 @@ export async function overTables(given: Sql, tables: readonly Table[], reader: R
   return {
     text,
     columns,
-    /** Columns of these types whose values are still as they are written. */
-    passed: [...made].flatMap(([column, { type }]) =>
-      statement.isPassedOn(column) ? { ...column, type } : [],
-    ),
     warnings: [...warnings, ...told],
+    /** What a column of the result is: its values may still be as they are written, or be none as long as all is well. */
+    typeOf({ name, type }: Column, rows: readonly Row[]): Column['type'] {
+      const passed = findColumn({ columns: [...made.keys()].filter(statement.isPassedOn) }, name)
+      const isNumber = !rows.length && statement.comparisons.givesNumber(name.toLowerCase())
+      return (passed && made.get(passed)?.type) ?? (isNumber ? 'number' : type)
+    },
     /** Rows over these tables, as they stand behind "from". */
     over: (statement: string): Sql => ({
       text: parts.length
