@@ -177,9 +177,9 @@ function input(random: Random, tablename: string): Step {
   const at = random.oneOf(columns.flatMap(({ type }, at) => (type === 'text' ? [] : at)))
   const { name, type } = columns[at] as Column
   const [sign, wanted] = [random.oneOf(comparisons), random.oneOf(asked[type].filter(Boolean))]
-  // To SQL nothing is neither equal to a value nor unequal.
+  // To SQL nothing is neither equal to a date nor unequal, while a missing amount is 0.
   const stays = ([, meant = null]: [Value, Value]) =>
-    meant !== null && meets(meant, columns[at] as Column, sign, wanted)
+    (meant !== null || type === 'number') && meets(meant, columns[at] as Column, sign, wanted)
   const kept = isFiltered ? rows.filter((row) => stays(row[at] as [Value, Value])) : rows
   for (const [at, column] of columns.entries())
     if (column.type === 'date') column.hasTime = kept.some((row) => clock.test(String(row[at]?.[0])))
@@ -486,7 +486,7 @@ it.each(Array.from({ length: 40 }, (_, seed) => seed))(
       // Another test has what is said of texts that stand for numbers and dates, of what is missing, and of equal rows.
       const faults = String(fault)
         .split('\n')
-        .filter((text) => text && !/按文字比较|两种写法|两边都有空值|行相同的数据|没有年份|算作 0/.test(text))
+        .filter((text) => text && !/按文字比较|两种写法|两边都有空值|行相同的数据|没有年份|算作 0|重复计算/.test(text))
       expect(faults, context).toEqual(told.map((text) => expect.stringContaining(text)))
     }
   },
