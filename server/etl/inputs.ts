@@ -69,17 +69,14 @@ async function offerOf(
   }
 }
 
-/**
- * Sheets have amounts and days as texts, also as plain figures. Codes are such figures, too, but all of one length; amounts that
- * happen to be, as 5000 and 8000, are round and not in every row.
- */
+/** Sheets have amounts and days as texts, also as plain figures. Codes are such figures, too, but as long as each other and not round. */
 function typedBy(rows: Row[], column: Column, connection: string): Column {
   // Of the company's own records the models say what is a text.
   if (column.type !== 'text' || connection === ownConnection.code) return column
   const texts = rows.map((row) => String(row[column.name] ?? ''))
   const written = texts.filter(isWritten).map((text) => text.trim())
   const areSuch = (pattern: RegExp) => written.length > 0 && written.every((text) => pattern.test(text))
-  const areRound = written.length < texts.length && areSuch(/^[1-9]\d*00$/)
+  const areRound = areSuch(/^[1-9]\d{0,2}00$/)
   const areCodes = areSuch(/^\d{3,}$/) && new Set(written.map(({ length }) => length)).size === 1
   const isRanged = areRound || (areSuch(/^\d+(\.\d+)?$/) && !areCodes)
   const use = { isDay: areSuch(/^(19|20)\d{6}$/), isRanged, isQuoted: isRanged && !areRound }

@@ -486,7 +486,10 @@ it.each(Array.from({ length: 40 }, (_, seed) => seed))(
       // Another test has what is said of texts that stand for numbers and dates, of what is missing, and of equal rows.
       const faults = String(fault)
         .split('\n')
-        .filter((text) => text && !/按文字比较|两种写法|两边都有空值|行相同的数据|没有年份|算作 0|重复计算/.test(text))
+        .filter(
+          (text) =>
+            text && !/按文字比较|两种写法|两边都有空值|行相同的数据|没有年份|算作 0|重复计算/.test(text),
+        )
       expect(faults, context).toEqual(told.map((text) => expect.stringContaining(text)))
     }
   },
