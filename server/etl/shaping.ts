@@ -2,7 +2,7 @@ import type { Condition } from '../../common/condition/parse'
 import { printComparison, printField } from '../../common/condition/print'
 import { constantsOf, mapTests, testsOf, type Test } from '../../common/condition/tests'
 import { settingFaults } from '../../common/etl/field-checks'
-import type { EtlMeta, FieldRecord, FilterRow } from '../../common/etl/process'
+import { mostShown, type EtlMeta, type FieldRecord, type FilterRow } from '../../common/etl/process'
 import { inOrder } from '../../common/etl/sources'
 import { overwrittenFields } from '../../common/etl/wash'
 import { foldCase } from '../../common/fold-case'
@@ -68,15 +68,16 @@ function ofAmounts(test: Test, input: DataSet): Condition {
   return { kind: 'and', parts: [test, { kind: 'not', part: { kind: 'null', field } }] }
 }
 
-/** Tells of rows that are left out for a missing number, though they would stay with a 0. */
+/** Tells of rows that are left out for a missing number, though they would stay with a 0, if a trial shows such a number. */
 function blanksLeftOut(condition: Condition, input: DataSet, fields: Fields): Check[] {
+  const { rows = [] } = input
   const names = new Set<string>()
   const withBlanks = mapTests(condition, (test) => {
     const column = findColumn(input, test.field)
     if (test.kind !== 'compare' || column?.type !== 'number') return test
     const limit = readNumber(test.value) ?? NaN
     const has0 = { '=': limit === 0, '<': limit > 0, '<=': limit >= 0 }[String(test.comparison)]
-    if (!has0) return test
+    if (!has0 || !rows.some((row) => row[column.name] === null)) return test
     names.add(column.name)
     return { kind: 'or', parts: [test, { kind: 'null', field: test.field }] }
   })
@@ -187,10 +188,11 @@ function sumQuery({ fields }: EtlMeta, input: DataSet): NodeQuery {
   return { ...selectQuery(selected, `from ${input.name}${grouping}`), warnings, checks: totalsIn(input) }
 }
 
-/** Sheets have totals among their rows: "合计", "本月合计". */
-function totalsIn({ name, columns }: DataSet): Check[] {
+/** Sheets have totals among their rows: "合计", "本月合计". A large table with its amounts as numbers is none. */
+function totalsIn({ name, columns, rows = [] }: DataSet): Check[] {
   const texts = columns.filter(({ type }) => type === 'text').map((column) => identifier(column.name))
-  if (!texts.length) return []
+  const isSheet = rows.length < mostShown || columns.some(({ type, isText }) => type === 'number' && isText)
+  if (!texts.length || !isSheet) return []
   const areTotals = texts.map((text) => `replace(${text}, ' ', '') glob '*[合总小共累]计'`).join(' or ')
   const tell = (count: number) => say`有 ${count} 行本身是合计，会重复计算。请先过滤掉这些行`
   return [counting(`(select count(*) from ${name} where ${areTotals})`, tell)]
