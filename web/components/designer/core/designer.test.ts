@@ -175,14 +175,21 @@ test('a save names once what people had to fill in and no longer can', async () 
   designer.scope.stop()
 })
 
-test('a save names once which buttons people no longer have', async () => {
+test('a save names once what people can no longer press or fill in', async () => {
   const named = (text: string, btnfun = 'custom', clickevent = '') => ({
     ...{ type: 'button', key: text, name: text, text, btnfun, clickevent },
   })
   const kept = [named('新增', 'add'), named('放弃', 'giveup'), named('复制'), named('打印')]
   const [add, giveUp, copy, print] = kept
   const edit = named('修改', 'edit')
-  serve(JSON.stringify(designOf(...kept, edit, named('提交', 'commit'), named('审批'), named('导出'))))
+  const memo = { type: 'text', field: 'memo', title: '备注', options: {} }
+  const column = { label: '数量', field: 'count', coltype: '', edittype: 'number', editable: true }
+  const lines = {
+    ...{ type: 'table', datasource: 'lines', addrow: true },
+    cols: [column, { ...column, label: '单价', field: 'price' }],
+  }
+  const gone = [edit, named('提交', 'commit'), named('审批'), named('导出'), memo, lines]
+  serve(JSON.stringify(designOf(...kept, ...gone)))
   const designer = await open()
   designer.setDataList([])
   designer.controls.list = [
@@ -192,13 +199,14 @@ test('a save names once which buttons people no longer have', async () => {
     { ...print, text: '打印单据' },
     { ...edit, text: '弃审', btnfun: 'unvery' },
     { ...named('导出'), visible: false },
+    { ...memo, title: '说明', options: { breadonly: true } },
+    { ...lines, addrow: false, cols: [{ ...column, visible: false }, ...lines.cols.slice(1)] },
   ]
   await designer.Jsonclick()
   await designer.Jsonclick()
-  const told = vi.mocked(toast.warning).mock.calls.filter(([text]) => String(text).includes('原有按钮'))
-  expect(told).toEqual([
-    ['原有按钮 修改、提交、审批、导出 已删除、隐藏或改作他用，用户不能再进行此操作', 6000],
-  ])
+  const told = vi.mocked(toast.warning).mock.calls.filter(([text]) => String(text).includes('不能再使用'))
+  const names = '修改、提交、审批、导出、备注 … (7)'
+  expect(told).toEqual([[`${names} 已删除、隐藏、锁定或改作他用，用户不能再使用或填写`, 6000]])
   designer.scope.stop()
 })
 

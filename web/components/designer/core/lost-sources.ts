@@ -125,7 +125,9 @@ export function isFilledBy(settings: object, name: string): boolean {
 export function mayBeFilled(design: FormDesign, name = ''): boolean {
   const escaped = escapedName(name)
   const isRead = String.raw`(?<!columnSum\([^()]*)`
-  const inScript = String.raw`${isRead}(?:['\x60]${escaped}['\x60]|\\"${escaped}\\")|[{,\s]${escaped}\s*:`
+  const isCompared = String.raw`(?![^[\]]*\]\.includes\()`
+  const quoted = String.raw`(?:['\x60]${escaped}['\x60]|\\"${escaped}\\")`
+  const inScript = String.raw`${isRead}${quoted}${isCompared}|[{,\s]${escaped}\s*:`
   const isReferred = [...walkControls(design.list)].some(
     (input) => input.field !== name && fieldOf(input).filledFields.includes(name),
   )

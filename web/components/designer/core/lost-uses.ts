@@ -1,6 +1,7 @@
 import { isBlank } from '@common/blank'
 import {
   childLists,
+  isOff,
   isOn,
   recordsIn,
   rowControls,
@@ -13,65 +14,61 @@ import { holdsData } from '@common/fields/column-kinds'
 import { fieldOf } from '@common/fields/field'
 import { fieldPath } from '@common/following-fields'
 import type { DataModelTable } from '@common/wire/data-model'
+import { getLang } from '@/lib/translation'
 import { functionsOf } from './button-functions'
 import type { DesignerMembers } from './designer'
 import { hiddenIn, mayBeFilled } from './lost-sources'
 import { controlsIn, isGrid, isHidden, titleOf, wordsOn } from './tree'
 import { textAbout } from './unstored-fields'
 
-/** What people can do with a design, and what it does for them. */
-export interface Uses {
-  demanded: Fields
-  filled: Fields
-  buttons: readonly ShownButton[]
-}
-
 /** Titles by the paths of fields: "lines.price". */
 type Fields = ReadonlyMap<string, string>
 
-interface ShownButton {
-  key: string | undefined
-  words: string
-  /** Nothing for one that does what only its designer knows. */
-  functions: string
+/** Something that people press or fill in. Another one with one of its signs stands for it. */
+interface Offer {
+  title: string
+  signs: readonly string[]
 }
-
-export const usesOf = (design: FormDesign): Uses => ({
-  demanded: demandsIn(design),
-  filled: filledIn(design),
-  buttons: buttonsIn(design),
-})
 
 /** What people could do with the design as it was stored, and can't any more. Whoever reads it may have meant it. */
 export function lostUses(
-  before: Uses,
+  before: FormDesign,
   { controls, datasource = [] }: Pick<DesignerMembers, 'controls' | 'datasource'>,
 ): string[] {
   const tables = datasource.flatMap(({ modeltype, list }) => (modeltype === 'datamodel' ? list : []))
-  const buttons = buttonsIn(controls)
-  const isLost = ({ key, words, functions }: ShownButton) =>
-    !buttons.some((one) => (functions ? one.functions === functions : one.key === key || one.words === words))
+  const demanded = tables.length ? lostDemands(demandsIn(before), controls, tables) : []
+  const signs = new Set([...offersIn(controls)].flatMap((offer) => offer.signs))
+  const lost = [...offersIn(before)].filter((offer) => !offer.signs.some((sign) => signs.has(sign)))
   return [
-    textAbout(
-      '{0} 原为必填，现已删除或隐藏，新单据会缺少这些内容',
-      tables.length ? lostDemands(before.demanded, controls, tables) : [],
-    ),
+    textAbout('{0} 原为必填，现已删除或隐藏，新单据会缺少这些内容', demanded),
     textAbout(
       '{0} 原由公式或参照自动填入，现在新单据会缺少它：请检查“计算公式”和“对应字段”，或恢复所删的列（Ctrl+Z）',
-      tables.length ? lostFilled(before.filled, controls) : [],
+      tables.length ? lostFilled(filledIn(before), controls) : [],
     ),
     textAbout(
-      '原有按钮 {0} 已删除、隐藏或改作他用，用户不能再进行此操作',
-      before.buttons.filter(isLost).map(({ words }) => words),
+      '{0} 已删除、隐藏、锁定或改作他用，用户不能再使用或填写',
+      lost.map(({ title }) => title).filter((title) => !demanded.includes(title)),
     ),
   ].filter(Boolean)
 }
 
-function buttonsIn(design: FormDesign): ShownButton[] {
+function* offersIn(design: FormDesign): Generator<Offer> {
   const hidden = hiddenIn(design)
-  return [...controlsIn(design.list)]
-    .filter((control) => control.type === 'button' && !hidden.has(control))
-    .map((button) => ({ key: button.key, words: wordsOn(button), functions: functionsOf(button).join() }))
+  for (const control of controlsIn(design.list)) {
+    if (hidden.has(control)) continue
+    const { type, key = '', datasource = '', cols = [] } = control
+    if (type === 'button') {
+      const [title, functions] = [wordsOn(control), functionsOf(control).join()]
+      yield { title, signs: functions ? [`does ${functions}`] : [`key ${key}`, `says ${title}`] }
+    }
+    if (isGrid(control) && isOn(control.addrow))
+      yield { title: `${titleOf(control)}.${getLang('显示增删行按钮')}`, signs: [`adds ${datasource}`] }
+    for (const input of isGrid(control) ? cols.filter(({ visible }) => !isOff(visible)) : [control]) {
+      const { input: kind, isOpen } = fieldOf(input)
+      if (kind && isOpen && input.field)
+        yield { title: titleOf(input), signs: [`fills ${datasource}.${input.field}`] }
+    }
+  }
 }
 
 /** The inputs that people can get to see, also on phones, and the columns of grids, each with the path of its field. */

@@ -83,7 +83,7 @@ test.each<[string, ControlDescriptor[], string?, FormSettings?]>([
     'a cell that nobody can fill, and that scripts and formulas read',
     [save, { ...lines, cols: [{ ...size, editable: false, allownull: false }, area] }],
     isStuck('尺寸'),
-    { watch: "if (row.size == 2) data.sum = columnSum(data.tools, 'size')" },
+    { watch: "if (row.size == 2 || ['size'].includes(field)) data.sum = columnSum(data.tools, 'size')" },
   ],
   [
     'cells that a formula and a script fill',

@@ -23,7 +23,7 @@ import type { DesignerMembers } from './designer'
 import { gapsIn } from './gaps'
 import type { DesignerKind, DesignStorage } from './kind'
 import { lostSourcesText } from './lost-sources'
-import { lostUses, usesOf, type Uses } from './lost-uses'
+import { lostUses } from './lost-uses'
 import { readText } from './read-text'
 import { recordGaps } from './record-gaps'
 import { stampedSaves } from './stamped-saves'
@@ -58,8 +58,8 @@ export const designStore =
     let tabNeedsName = false
     /** The buttons that were stored with "权限控制". */
     let guarded: readonly string[] = []
-    /** What people could do with the design as it was stored. */
-    let uses: Uses | undefined
+    /** The design as it was stored. */
+    let former: FormDesign | undefined
     /** "保存" was pressed during a save, after more had been edited. */
     let isAskedAgain = false
     guardUnsaved(() => host.isUnsaved || host.isSaving)
@@ -110,7 +110,7 @@ export const designStore =
       host.selected = null
       takeStates()
       guarded = guardedIn(host).map(({ target }) => target)
-      uses = stored && usesOf(design)
+      former = stored && (JSON.parse(JSON.stringify(design)) as FormDesign)
       host.holder = holder
       host.isUnsaved = false
       host.loadState = stored ? 'ok' : 'new'
@@ -142,7 +142,7 @@ export const designStore =
         if (tabNeedsName && title) frameAround()?.nameTab?.(window, title)
         toast.done('保存成功')
         tellGuarded()
-        tellLostUses()
+        tellLostUses(formctl)
         const tell = () =>
           host.tellGaps([
             getLang(reply.notice ?? ''),
@@ -176,10 +176,10 @@ export const designStore =
     }
 
     /** Each loss once. */
-    function tellLostUses(): void {
+    function tellLostUses(stored: string): void {
       if (!host.datasource) return
-      const told = uses ? lostUses(uses, host) : []
-      uses = usesOf(host.controls)
+      const told = former ? lostUses(former, host) : []
+      former = JSON.parse(stored) as FormDesign
       for (const text of told) toast.warning(asMarkup(text), 6000)
     }
 
@@ -228,6 +228,7 @@ export const designStore =
           const stored = JSON.parse(state) as object
           return renameDataSet(stored, renaming) ? JSON.stringify(stored) : state
         })
+        if (former) renameDataSet(former, renaming)
         const isChanged = renameDataSet(host.controls, renaming)
         // Whoever has not seen the last save of the design is asked before the next one.
         if (stored && stored.before === saves.stamp) saves.loaded({ stamp: stored.stamp })
