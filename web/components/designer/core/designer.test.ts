@@ -183,12 +183,16 @@ test('a save names once what people can no longer press or fill in', async () =>
   const [add, giveUp, copy, print] = kept
   const edit = named('修改', 'edit')
   const memo = { type: 'text', field: 'memo', title: '备注', options: {} }
+  const choices = ['急用', '普通'].map((label) => ({ label, value: label }))
+  const kind = { type: 'select', field: 'kind', title: '类别', options: { options: choices } }
+  const other = { ...kind, field: 'other', title: '其他' }
   const column = { label: '数量', field: 'count', coltype: '', edittype: 'number', editable: true }
   const lines = {
     ...{ type: 'table', datasource: 'lines', addrow: true },
     cols: [column, { ...column, label: '单价', field: 'price' }],
   }
-  const gone = [edit, named('提交', 'commit'), named('审批'), named('导出'), memo, lines]
+  const queried = { ...kind, field: 'queried' }
+  const gone = [edit, named('提交', 'commit'), queried, other, named('导出'), kind, memo, lines]
   serve(JSON.stringify(designOf(...kept, ...gone)))
   const designer = await open()
   designer.setDataList([])
@@ -200,12 +204,14 @@ test('a save names once what people can no longer press or fill in', async () =>
     { ...edit, text: '弃审', btnfun: 'unvery' },
     { ...named('导出'), visible: false },
     { ...memo, title: '说明', options: { breadonly: true } },
+    { ...kind, options: { options: choices.slice(1) } },
+    { ...queried, options: { ...queried.options, bremote: true, datasource: 'kinds' } },
     { ...lines, addrow: false, cols: [{ ...column, visible: false }, ...lines.cols.slice(1)] },
   ]
   await designer.Jsonclick()
   await designer.Jsonclick()
   const told = vi.mocked(toast.warning).mock.calls.filter(([text]) => String(text).includes('不能再使用'))
-  const names = '修改、提交、审批、导出、备注 … (7)'
+  const names = '修改、提交、其他、导出、类别.急用 … (8)'
   expect(told).toEqual([[`${names} 已删除、隐藏、锁定或改作他用，用户不能再使用或填写`, 6000]])
   designer.scope.stop()
 })

@@ -14,8 +14,10 @@ import { holdsData } from '@common/fields/column-kinds'
 import { fieldOf } from '@common/fields/field'
 import { fieldPath } from '@common/following-fields'
 import type { DataModelTable } from '@common/wire/data-model'
+import { textOf } from '@/lib/format/text'
 import { getLang } from '@/lib/translation'
 import { functionsOf } from './button-functions'
+import { choicesIn } from './choice-gaps'
 import type { DesignerMembers } from './designer'
 import { hiddenIn, mayBeFilled } from './lost-sources'
 import { controlsIn, isGrid, isHidden, titleOf, wordsOn } from './tree'
@@ -24,10 +26,12 @@ import { textAbout } from './unstored-fields'
 /** Titles by the paths of fields: "lines.price". */
 type Fields = ReadonlyMap<string, string>
 
-/** Something that people press or fill in. Another one with one of its signs stands for it. */
+/** Something that people press, read or fill in. Another one with one of its signs stands for it. */
 interface Offer {
   title: string
   signs: readonly string[]
+  /** A sign of what it belongs to, and goes with. */
+  owner?: string
 }
 
 /** What people could do with the design as it was stored, and can't any more. Whoever reads it may have meant it. */
@@ -38,7 +42,9 @@ export function lostUses(
   const tables = datasource.flatMap(({ modeltype, list }) => (modeltype === 'datamodel' ? list : []))
   const demanded = tables.length ? lostDemands(demandsIn(before), controls, tables) : []
   const signs = new Set([...offersIn(controls)].flatMap((offer) => offer.signs))
-  const lost = [...offersIn(before)].filter((offer) => !offer.signs.some((sign) => signs.has(sign)))
+  const lost = [...offersIn(before)].filter(
+    (offer) => !offer.signs.some((sign) => signs.has(sign)) && (!offer.owner || signs.has(offer.owner)),
+  )
   return [
     textAbout('{0} 原为必填，现已删除或隐藏，新单据会缺少这些内容', demanded),
     textAbout(
@@ -61,14 +67,32 @@ function* offersIn(design: FormDesign): Generator<Offer> {
       const [title, functions] = [wordsOn(control), functionsOf(control).join()]
       yield { title, signs: functions ? [`does ${functions}`] : [`key ${key}`, `says ${title}`] }
     }
-    if (isGrid(control) && isOn(control.addrow))
-      yield { title: `${titleOf(control)}.${getLang('显示增删行按钮')}`, signs: [`adds ${datasource}`] }
-    for (const input of isGrid(control) ? cols.filter(({ visible }) => !isOff(visible)) : [control]) {
-      const { input: kind, isOpen } = fieldOf(input)
-      if (kind && isOpen && input.field)
-        yield { title: titleOf(input), signs: [`fills ${datasource}.${input.field}`] }
+    if (!isGrid(control)) {
+      yield* entriesOf(control)
+      continue
     }
+    const title = titleOf(control)
+    const owner = `lists ${datasource || key}`
+    yield { title, signs: [owner] }
+    if (isOn(control.addrow))
+      yield { title: `${title}.${getLang('显示增删行按钮')}`, signs: [`adds to ${owner}`], owner }
+    for (const column of cols) if (!isOff(column.visible)) yield* entriesOf(column, owner)
   }
+}
+
+/** An input or column that people fill in, with the choices that it has there. */
+function* entriesOf(input: ControlDescriptor, owner = ''): Generator<Offer> {
+  const { input: kind, isOpen, choicesFrom = '' } = fieldOf(input)
+  if (!kind || !isOpen || !input.field) return
+  const [title, sign] = [titleOf(input), `fills ${owner}.${input.field}`]
+  const choosing = `${sign} from ${choicesFrom}`
+  yield { title, signs: [sign, choosing], owner }
+  for (const { label = '', value } of choicesIn(input) ?? [])
+    yield {
+      title: `${title}.${label}`,
+      signs: [label, textOf(value)].map((name) => `${choosing} ${name}`),
+      owner: choosing,
+    }
 }
 
 /** The inputs that people can get to see, also on phones, and the columns of grids, each with the path of its field. */
