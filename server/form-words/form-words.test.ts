@@ -343,6 +343,29 @@ test('whoever saves a form reads which codes lists can no longer name, and why',
   expect(await save('one', { options: [...swapped.options, { value: '2', label: '大包' }] })).toBe('')
 })
 
+test('whoever swaps the ends of a switch reads what records show, and nothing of lists that know yes and no by themselves', async () => {
+  const order = companyOf(server.db).models.get('order')
+  if (!order) throw new Error('The model is missing')
+  const design = server.db.value("select design from forms where id = 'order'") ?? ''
+  const ends = (on: string, off: string) => `"trueval":"${on}","falseval":"${off}"`
+  const save = async (formctl: string) => {
+    const sent = { formid: 'order', formctl, btnstatus: '[]' }
+    return (await server.ask('vue_savedesignmodel', sent, server.signIn('sheji'))).json<{ notice: string }>()
+      .notice
+  }
+  expect(design).toContain(ends('1', '0'))
+  const swapped = '已有单据的“加急”现在显示为另一个选项：否→是（#张）、是→否（#张）'
+  for (const [on, off, notice] of [
+    ['', '', ''],
+    ['1', '1', ''],
+    ['0', '1', swapped],
+    ['1', '0', swapped],
+  ] as const) {
+    const told = await save(design.replace(ends('1', '0'), ends(on, off)))
+    expect(told.replace(/\d+/g, '#')).toBe(notice)
+  }
+})
+
 test('whoever saves a form reads which of its choices no record takes', async () => {
   form('ticks', written('大箱'), { field: 'cmemo' })
   const list = [

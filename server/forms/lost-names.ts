@@ -2,8 +2,10 @@ import { faultIn } from '../../common/fault'
 import { fieldPath } from '../../common/following-fields'
 import { once } from '../../common/read-once'
 import { say, typed, type Sentence, type Words } from '../../common/sentence'
+import type { FieldChoice } from '../../common/wire/form'
 import { companyOf } from '../company/company'
 import { sectionsOf, tableOf, type DataModel, type ModelField } from '../company/model'
+import { choicesOf } from '../company/value-words'
 import type { Db } from '../core/database'
 import { quoteName } from '../core/quote-name'
 import { codesOf, type CodesOf } from '../form-words/codes'
@@ -15,12 +17,18 @@ import { formsOf, type Form } from '../rights/stored-forms'
 /** By field, what lists call the codes in it. */
 type Names = ReadonlyMap<string, ReadonlyMap<string, string>>
 
+/** Where no form names them, lists know yes and no by themselves. */
+function namedIn(codes: CodesOf, field: ModelField): readonly FieldChoice[] {
+  const { named } = codes(field)
+  return named.length ? named : (choicesOf(field) ?? [])
+}
+
 function namesInLists(db: Db, model: DataModel): Names {
   const codes = codesOf(db, model)
   return new Map(
     model.fields.map((field) => [
       field.name,
-      new Map(codes(field).named.map(({ code, name }) => [code, name])),
+      new Map(namedIn(codes, field).map(({ code, name }) => [code, name])),
     ]),
   )
 }
@@ -50,12 +58,13 @@ function changedNames(db: Db, model: DataModel, before: Names): Sentence[] {
   const inLists = once(() => codesInLists(db, model))
   return model.fields.flatMap((field): Sentence[] => {
     const { name, title } = field
-    const { inputs, named } = codes(field)
+    const { inputs } = codes(field)
+    const named = namedIn(codes, field)
     if (inputs.some(({ choiceRows }) => choiceRows)) return []
     const known = [...(before.get(name) ?? [])]
     const isNamed = (code: string) => named.some((one) => one.code === code)
     const isListed = (code: string) =>
-      inLists().every((list) => list(field).named.some((one) => one.code === code))
+      inLists().every((list) => namedIn(list, field).some((one) => one.code === code))
     const lost = known.filter(([code]) => !isNamed(code) && !isListed(code))
     const recoded = named.flatMap((choice) => {
       const former = known.filter(([, old]) => old === choice.name)
