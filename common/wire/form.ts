@@ -11,7 +11,7 @@ export interface DataSetEntry {
   QueryParams?: string[]
   /** The fields of a list for which forms let people choose one value alone. */
   single?: string[]
-  /** How forms write the times of day in the texts of a list, by field, where that is without seconds. */
+  /** How forms write times of day and dates in a list, by field, where they ask for less than a second or a day: "HH:mm", "YYYY-MM". */
   times?: Record<string, string>
   /** The fields of a list that forms show as dots. */
   secret?: string[]

@@ -1,3 +1,4 @@
+import { addTo } from '../../common/add-to'
 import { fieldPath } from '../../common/following-fields'
 import { foldCase } from '../../common/fold-case'
 import type { DataModel, ModelField } from '../company/model'
@@ -54,27 +55,35 @@ export function severalIn(inputs: readonly DesignInput[]): boolean | undefined {
   return isChosen ? false : undefined
 }
 
-/** How forms write the times of day in a field, where all of them leave out the seconds. */
-function timePattern([first, ...others]: readonly DesignInput[]): string | undefined {
-  const pattern = first?.datePattern?.startsWith('H') ? first.datePattern : undefined
-  return others.every(({ datePattern }) => datePattern === pattern) ? pattern : undefined
+/** How forms write the times of day or the dates in a field, where all of them leave out the seconds or the days. */
+function shortPattern(type: ModelField['type'], inputs: readonly DesignInput[]): string | undefined {
+  const [pattern = '', ...others] = new Set(inputs.map(({ datePattern }) => datePattern))
+  const isShown = pattern.startsWith('H') ? type === 'text' : type === 'date'
+  return !others.length && isShown ? pattern : undefined
+}
+
+/** What forms have for the fields of rows that come from their models, whatever part of a record these belong to. */
+function inputsByName(forms: readonly Form[]): ReadonlyMap<string, DesignInput[]> {
+  const found = new Map<string, DesignInput[]>()
+  for (const { uses } of forms)
+    for (const input of [...uses.inputs, ...uses.columns]) addTo(found, input.field, input)
+  return found
 }
 
 /**
- * The rows with word of what forms have people enter as texts: times of day, what nobody should read over their shoulders,
- * and choices, where they may take several or one alone.
+ * The rows with word of what forms have people enter: what nobody should read over their shoulders, choices, where a text may
+ * hold several or one alone, and times of day and months, as they are written in the forms that speak on a page.
  */
-export function withEntries(db: Db, source: Source): Source {
-  const inputs = new Map<string, DesignInput[]>()
-  const secret = new Set<string>()
-  for (const { uses } of source.origins.flatMap(({ code }) => formsWithModel(db, code))) {
-    for (const input of [...uses.inputs, ...uses.columns])
-      inputs.set(input.field, [...(inputs.get(input.field) ?? []), input])
-    for (const { name, as } of uses.drawnFields) if (as === 'secret') secret.add(name)
-  }
+export function withEntries(db: Db, source: Source, page?: string): Source {
+  const forms = source.origins.flatMap(({ code }) => formsWithModel(db, code))
+  const all = inputsByName(forms)
+  const speaking = inputsByName(source.origins.flatMap(({ code }) => speakingForms(db, code, page)))
+  const secret = new Set(
+    forms.flatMap(({ uses }) => uses.drawnFields.flatMap(({ name, as }) => (as === 'secret' ? name : []))),
+  )
   const marked = [...source.fields].map(([name, field]): [string, ModelField] => {
-    const own = field.type === 'text' ? (inputs.get(name) ?? []) : []
-    const [isSeveral, datePattern] = [severalIn(own), timePattern(own)]
+    const isSeveral = field.type === 'text' ? severalIn(all.get(name) ?? []) : undefined
+    const datePattern = shortPattern(field.type, speaking.get(name) ?? [])
     return [
       name,
       {

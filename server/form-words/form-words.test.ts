@@ -203,6 +203,36 @@ test('a choice has the name of the form in which its record is open, or in which
   expect(await printed('leave', '2', { page: 'purchases' })).toBe('设备')
 })
 
+test('a list writes months as the form does that its page opens, also on paper', async () => {
+  design('plan', [{ type: 'date', field: 'ddelivery', options: { datetype: 'month' } }])
+  const list = [{ type: 'table', name: 't', rowdblclick: "this.form.showDialog({ id: 'd', name: 'plan' })" }]
+  const datasets = [{ kind: 'datalist', code: 'rows', list: 'order_list' }]
+  for (const [id, controls] of Object.entries({ plans: list, orders: [] }))
+    storeFormFile(server.db, id, {
+      title: id,
+      datasets,
+      design: { form: {}, list: controls },
+    } as unknown as FormFile)
+  const written = async (formid: string) => {
+    const { result } = await ask<{ result: string }>('sysrun_formdata', { formid })
+    const asked = {
+      typeid: 'order_list',
+      formid,
+      selfields: 'ddelivery',
+      cols: 'ddelivery',
+      listkey: 'months',
+    }
+    await ask('sysrun_getvolistdata', { ...asked, limit: '1' })
+    const url = '/plat/doprint?type=listprint&listkey=months'
+    const { payload } = await server.app.inject({ url, headers })
+    return [result.includes('"ddelivery":"YYYY-MM"'), /<td[^>]*>\d{4}-\d\d</.test(payload)]
+  }
+  expect([await written('plans'), await written('orders')]).toEqual([
+    [true, true],
+    [false, false],
+  ])
+})
+
 test('an import follows the form in which somebody does it, and no suspended one', async () => {
   // The customer would bring one.
   server.db.run("update vo_customer set caddress = ''")

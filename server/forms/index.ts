@@ -75,12 +75,10 @@ async function withNames(entry: DataSetEntry, page: string, caller: Caller): Pro
   if (!source) return entry
   const readable = caller.user.code ? source : { ...source, fields: guestFields(caller.db, source) }
   const names = await namesFromForms(caller, readable, page)
-  const fields = [...withEntries(caller.db, readable).fields.values()]
+  const fields = [...withEntries(caller.db, readable, page).fields.values()]
   const single = fields.flatMap(({ name, isSeveral }) => (isSeveral === false ? name : []))
   const secret = fields.flatMap(({ name, isSecret }) => (isSecret ? name : []))
-  const times = fields.flatMap(({ name, type, datePattern }) =>
-    type === 'text' && datePattern ? [[name, datePattern] as const] : [],
-  )
+  const times = fields.flatMap(({ name, datePattern }) => (datePattern ? [[name, datePattern] as const] : []))
   return {
     ...entry,
     ...(Object.keys(names).length && { names }),

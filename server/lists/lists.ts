@@ -106,6 +106,7 @@ export const listOperations = [
       const found = withEntries(
         context.db,
         await withSummaries(findSource('lists', asked.typeid, context), context),
+        asked.formid,
       )
       const source = withWords(titledAs(found, context.db, asked.formid), asked.columnwords)
       refuseLostFilters(context.db, source, asked.filtervalues)

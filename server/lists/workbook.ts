@@ -58,8 +58,16 @@ function widthOf(field: ModelField, rows: Row[]): number {
   return Math.min(Math.max(longest + 3, 10), 60)
 }
 
-function formatOf({ type, shownDigits, precision = shownDigits }: ModelField): string | undefined {
-  return formats[type] ?? (type === 'number' && precision ? `#,##0.${'0'.repeat(precision)}` : undefined)
+function formatOf({
+  type,
+  datePattern,
+  shownDigits,
+  precision = shownDigits,
+}: ModelField): string | undefined {
+  return (
+    formats[type]?.slice(0, datePattern?.length) ??
+    (type === 'number' && precision ? `#,##0.${'0'.repeat(precision)}` : undefined)
+  )
 }
 
 function cellOf(field: ModelField, value: SqlValue, between?: string): SheetValue {

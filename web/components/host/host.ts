@@ -188,7 +188,7 @@ export interface RowSource {
   names?: FormNames
   /** Fields that hold one choice alone. */
   single?: string[]
-  /** How forms write the times of day in its texts, by field. */
+  /** How forms write its times of day, months and years, by field. */
   times?: Record<string, string>
   /** Fields that forms show as dots. */
   secret?: string[]

@@ -96,12 +96,17 @@ test.each([
   expect(rowWords([null, host], 'ORDERS')(field, value)).toBe(text)
 })
 
-test('columns write times of day as forms do, unless their design says how', () => {
-  const cols: GridColumn[] = [{ field: 'at' }, { field: 'at', viewtype: 'time', viewformatter: 'HH' }]
+test('columns write times of day and months as forms do, unless their design says how', () => {
+  const cols: GridColumn[] = [
+    { field: 'at' },
+    { field: 'at', viewtype: 'time', viewformatter: 'HH' },
+    { field: 'paid', viewtype: 'date', viewformatter: 'YYYY-MM-DD' },
+    { field: 'paid', viewtype: 'date', viewformatter: 'MM/DD' },
+  ]
   const host = hostWith({ cols })
-  host.bodyitems.orders = { ...list, times: { at: 'HH:mm' } }
+  host.bodyitems.orders = { ...list, times: { at: 'HH:mm', paid: 'YYYY-MM' } }
   nameCodes(host)
-  expect(cols.map(({ viewformatter }) => viewformatter)).toEqual(['HH:mm', 'HH'])
+  expect(cols.map(({ viewformatter }) => viewformatter)).toEqual(['HH:mm', 'HH', 'YYYY-MM', 'MM/DD'])
 })
 
 test('people read names that come after the rows', () => {

@@ -3,8 +3,9 @@ import { isBlank } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
 import { dataField, holdsData } from '@common/fields/column-kinds'
 import { fieldOf } from '@common/fields/field'
-import { showsNumbers } from '@common/fields/value-kinds'
+import { shownAs, showsNumbers } from '@common/fields/value-kinds'
 import { splitFilterKey } from '@common/filter-key'
+import { writtenDates } from '@common/written'
 import { textOf } from '@/lib/format/text'
 import { getLang } from '@/lib/translation'
 import { gridsOf, shows, sourceOf } from './bodies'
@@ -16,6 +17,10 @@ import type { Host, Row, RowSource } from './host'
 /** Whole numbers as every list writes them. Amounts have a pattern or a sum. */
 const isBareNumber = (column: GridColumn) =>
   showsNumbers(column) && isOn(column.ungrouped) && isBlank(column.viewformatter) && !isOn(column.autosum)
+
+/** As every list writes dates. Months have a pattern of their own. */
+const showsWholeDays = (column: GridColumn) =>
+  shownAs(column) === 'date' && [writtenDates.date, ''].includes(textOf(column.viewformatter))
 
 /** Tells columns how forms write the values in their fields today: cells, filters, searches and exports know it from then on. */
 export function nameCodes(host: Host): void {
@@ -29,8 +34,9 @@ export function nameCodes(host: Host): void {
       if (secret.includes(field)) column.isSecret = true
       if (!holdsData(column)) continue
       const isScripted = textOf(grid.formatter).includes(field)
-      if (times[field] && !isFormatted(column) && !isScripted)
-        Object.assign(column, { viewtype: 'time', viewformatter: times[field] })
+      const pattern = times[field]
+      if (pattern && !isScripted && (!isFormatted(column) || showsWholeDays(column)))
+        Object.assign(column, { viewtype: pattern.startsWith('H') ? 'time' : 'date', viewformatter: pattern })
       nameColumn(column, source, { dataSets: host.remotedata, isScripted })
     }
   }
