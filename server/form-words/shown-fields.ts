@@ -1,11 +1,12 @@
 import { isDeepStrictEqual } from 'node:util'
 import { fieldPath } from '../../common/following-fields'
-import { sectionsOf, withFields, type DataModel, type ModelField } from '../company/model'
+import { sectionsOf, tableOf, withFields, type DataModel, type ModelField } from '../company/model'
 import type { Source } from '../company/source'
 import type { FieldChoice, FormNames } from '../../common/wire/form'
 import type { Db, Row } from '../core/database'
+import { quoteName } from '../core/quote-name'
 import { formsWithModel, type Caller } from '../rights/forms'
-import { codesOf } from './codes'
+import { codesOf, type FieldCodes } from './codes'
 import { severalIn } from './field-inputs'
 import { lookedUpNames } from './queried-choices'
 
@@ -101,7 +102,23 @@ export function sourceAsShown(db: Db, source: Source): Source {
 /** In characters, of all names that were looked up for a list: pages send them with each of its queries. */
 const mostNamed = 40_000
 
-/** What forms call the codes in the rows that a page shows. Names that the list's own file has for them count before these. */
+/** The names of codes that can be chosen today, and of others that some record still holds. */
+function namesInUse(db: Db, model: DataModel, field: string, { named, offered }: FieldCodes): FieldChoice[] {
+  const isOffered = ({ code }: FieldChoice) => offered.some((choice) => choice.code === code)
+  const former = named.filter((choice) => !isOffered(choice)).map(({ code }) => code)
+  if (!former.length) return named
+  const held = db.list(
+    `select value from json_each(?) where exists
+       (select 1 from ${tableOf(model)} where instr(',' || ${quoteName(field)} || ',', ',' || value || ','))`,
+    JSON.stringify(former),
+  )
+  return named.filter((choice) => isOffered(choice) || held.includes(choice.code))
+}
+
+/**
+ * What forms call the codes in the rows that a page shows, and offers to whoever looks for some. Names that the list's own file
+ * has for them count before these.
+ */
 export async function namesFromForms(
   caller: Caller,
   { model, fields }: Source,
@@ -115,8 +132,9 @@ export async function namesFromForms(
   let room = mostNamed
   for (const field of fields.values()) {
     if (field.choices && !ofModel.has(field.choices)) continue
-    const { inputs, named } = codes(field)
-    const names = named.length ? named : await lookedUpNames(caller, inputs, { until })
+    const known = codes(field)
+    const named = namesInUse(caller.db, model, field.name, known)
+    const names = named.length ? named : await lookedUpNames(caller, known.inputs, { until })
     const size = named.length ? 0 : JSON.stringify(names).length
     if (size > room || isDeepStrictEqual(names, field.choices ?? [])) continue
     room -= size
