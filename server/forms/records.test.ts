@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { storeFormFile } from '../setup/form-files'
+import { storeFormFile, type DataSet, type FormFile } from '../setup/form-files'
 import { readLimit } from '../rights/limits'
-import { formsOf } from '../rights/stored-forms'
+import { formsOf, rereadForm } from '../rights/stored-forms'
 import { startTestServer } from '../testing'
 
 const server = startTestServer()
@@ -175,6 +175,22 @@ it('walks from record to record', async () => {
   expect(await go('', 'last')).toMatchObject({ result: 'customer-60' })
   expect(await go('customer-1', 'prev')).toMatchObject({ bsuc: false, msg: '已经是第一张' })
   expect(await go('customer-1', 'constructor')).toMatchObject({ bsuc: false })
+})
+
+it('walks among the records of the lists that open a form, where another form has the same model', async () => {
+  const store = (id: string, dataSet: DataSet, list: object[]) =>
+    storeFormFile(db, id, { title: id, datasets: [dataSet], design: { form: {}, list } } as FormFile)
+  store('vip', { kind: 'datamodel', code: 'customer', model: 'customer' }, [])
+  const rows = { type: 'table', name: 't', rowdblclick: "this.form.showDialog({ id: 'd', name: 'vip' })" }
+  store('vips', { kind: 'datalist', code: 'list', list: 'customer_list' }, [rows])
+  const next = async (formid: string) =>
+    (await call('sysrun_tovouher', { formid, key: 'customer-2', direction: 'next' })).result
+  expect(await next('vip')).toBe('customer-3')
+  const limit =
+    "update form_data_sets set definition = json_set(definition, '$.clocksql', ?) where form = 'vips'"
+  db.run(limit, "ccode in ('C0002', 'C0005')")
+  rereadForm(db, 'vips')
+  expect([await next('vip'), await next('customer')]).toEqual(['customer-5', 'customer-3'])
 })
 
 it('files the attachments of a new record under its key, and only those of its writer', async () => {

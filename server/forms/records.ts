@@ -46,7 +46,7 @@ import {
   modelCodeOf,
   ownForm,
   refuseFormerNames,
-  visibleRecords,
+  recordsInTurn,
   type Caller,
 } from '../rights/forms'
 import { withQueries } from '../rules/queries'
@@ -316,7 +316,7 @@ export const recordOperations = [
       refuseFormerNames(db, formid, limitvalues)
       const model = allowedModel(modelCodeOf(form), { db, user })
       const isBack = direction === 'first' || direction === 'prev'
-      const visible = visibleRecords(model, [form], user, limitvalues)
+      const visible = recordsInTurn(model, form, { db, user }, limitvalues)
       return (
         neighbourOf(db, model, { key, direction, visible }) ??
         refuse(isBack ? '已经是第一张' : '已经是最后一张')

@@ -2,6 +2,7 @@ import { isAnyField, type FieldLink } from '../../common/following-fields'
 import { say } from '../../common/sentence'
 import { companyOf, findModel } from '../company/company'
 import { tableOf, type DataModel } from '../company/model'
+import { joined } from '../company/search'
 import { recordFields } from '../company/tables'
 import type { Fields } from '../company/where'
 import type { Db, Sql } from '../core/database'
@@ -166,6 +167,36 @@ export function visibleRecords(
 ): Sql | undefined {
   const limits = forms.map((form) => form.limits.records.get(model.code))
   return anyOf(limits, recordFields(model), user, given)
+}
+
+/**
+ * The records among which somebody goes from one to the next in a form. Where other forms have the same model and nothing in
+ * this one says which records are its own, they are those of the lists that open it.
+ */
+export function recordsInTurn(
+  model: DataModel,
+  form: Form,
+  { db, user }: Caller,
+  given: Asking['given'],
+): Sql | undefined {
+  const own = visibleRecords(model, [form], user, given)
+  const isAlone = formsWithModel(db, model.code).filter(isInUse).length < 2
+  if (isAlone || form.limits.records.get(model.code)?.condition) return own
+  const pages = [...formsOf(db).values()].filter(
+    (page) => isInUse(page) && mayUse(user, page.rights) && page.uses.opened.has(form.id),
+  )
+  const limits = pages.flatMap((page) =>
+    page.lists.flatMap((name) => {
+      const list = companyOf(db).lists.get(name)
+      const limit = page.limits.lists.get(name)
+      const parts = [list?.condition ?? [], limit?.condition ?? []].flat()
+      return list?.model === model
+        ? [parts.length ? { ...limit, condition: { kind: 'and', parts } as const } : undefined]
+        : []
+    }),
+  )
+  const listed = limits.length ? anyOf(limits, recordFields(model), user) : undefined
+  return own && listed ? joined([own, listed], 'and') : (own ?? listed)
 }
 
 /** What one of the limits lets through; nothing when one of them is none. */
