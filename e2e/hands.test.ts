@@ -87,6 +87,32 @@ test('a cell that is clicked and typed anew holds the new value, and what is und
   })
 })
 
+test('a search for another customer or product that is given up leaves all as it was', async () => {
+  const page = await openAs('sunyue', '/show?formid=order&key=order-2000')
+  const { keyboard } = page
+  const code = page.getByRole('group', { name: '订单明细' }).locator('tbody td').filter({ hasText: 'P1504' })
+  await button(page, '修改').click()
+  await write(field(page, '联系人'), '王晓萍')
+  const state = () =>
+    page.evaluate(
+      'JSON.stringify([activehost.data.ccontact, activehost.data.cphone, activehost.data.order_lines[0].iamount])',
+    )
+  const before = await state()
+  for (const [box, text] of [
+    [field(page, '客户编码'), '松澜'],
+    [code, 'P0'],
+  ] as const) {
+    await box.click()
+    await keyboard.type(text)
+    await keyboard.press('Tab')
+    const list = page.getByRole('dialog').filter({ visible: true })
+    await list.getByRole('row').nth(1).waitFor()
+    await keyboard.press('Escape')
+    await list.waitFor({ state: 'detached' })
+    await expect.poll(state).toBe(before)
+  }
+})
+
 test('a code that was begun and taken back leaves the price that somebody has agreed on', async () => {
   const page = await openNew('request', 'wufang')
   const { keyboard } = page

@@ -19,6 +19,7 @@ interface DrawerSettings {
   type?: string
   /** Asked with the drawer's id before the user closes it; false or 0 keeps it open. */
   beforeClose: (id: string) => unknown
+  closed: () => void
 }
 
 export interface DrawerOptions extends Partial<DrawerSettings> {
@@ -52,6 +53,7 @@ const defaults = {
   autoclose: true,
   reload: true,
   beforeClose: () => true,
+  closed: () => undefined,
 } as const
 
 export interface DrawerRules {
@@ -67,7 +69,7 @@ export function createDrawers(host: Drawers, overlays: MakeOverlays, { keepsKind
   const drawers = overlays<DrawerEntry>({
     views: drawerViews,
     beforeClose: ({ beforeClose, id }) => beforeClose(id),
-    closed: () => undefined,
+    closed: ({ closed }) => closed(),
   })
 
   return {

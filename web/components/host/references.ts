@@ -18,7 +18,15 @@ import { beginEntry, momentsOf, newMoment } from './record/written'
 import { bodyReferences, headReferences, typedReference, type Reference } from './refer/reference-list'
 import { complete, type Completed, type Completion } from './refer/complete'
 import { pickedNow } from './refer/picked'
-import { askOnce, fillPicked, lookUp, referCondition, referPairs, type ReferRequest } from './refer'
+import {
+  askOnce,
+  fillPicked,
+  lookUp,
+  referCondition,
+  referPairs,
+  replacedRow,
+  type ReferRequest,
+} from './refer'
 
 /** Values that come from a row of a reference list. */
 export interface References {
@@ -28,6 +36,8 @@ export interface References {
   takingOver: { request: ReferRequest; end: Promise<unknown> } | undefined
   /** In a reference form: writes the chosen rows back into the opener and closes. */
   referConfirm(row?: Row): Promise<void>
+  /** The list that was opened for a typed text is closed: where nothing was picked, what the text had replaced comes back. */
+  referClosed(request: ReferRequest): Promise<void>
   /**
    * Asks the server again for what depends on reference fields: of the head, or of a grid's rows. Of some lines fields
    * were written that no script has heard of: it does when all is there.
@@ -76,6 +86,21 @@ export const references: FormFeature<References> = (host) => ({
     if (host.takingOver.request === request) host.takingOver = undefined
     // Its user may have closed it, and opened it for another field.
     if (isTaken && host.formpara === request && host.options.around?.isOpen() !== false) host.close()
+  },
+
+  async referClosed(request) {
+    const { bhead, refconfig, currentfield, fieldname, griddata, rowindex = 0, reffield, retfield } = request
+    const head = isOn(refconfig?.isfilter) ? host.filterdata : host.data
+    const record = bhead ? head : Array.isArray(griddata) ? griddata[rowindex] : griddata
+    const field = (bhead ? currentfield : fieldname) ?? ''
+    const row = record && !isLocked(request) && replacedRow(record, field, referPairs(reffield, retfield))
+    if (!row) return
+    const { undoEntry } = callerOf(request) ?? {}
+    await host.pending.during<unknown>(() =>
+      undoEntry
+        ? undoEntry({ row: record, field }, newMoment())
+        : (bhead ? fillHead : fillRows)(host, request, [row]),
+    )
   },
 
   async setReferFieldValues(isHead, fields, gridName = '', rows = [], unheard) {

@@ -83,6 +83,8 @@ export function beginEntry(
 export interface OpenCode {
   /** What the field holds of it. */
   value: unknown
+  /** What it was typed over. */
+  replaced?: unknown
   /** The record with the code before, and what went with that. */
   readonly former: Row
   readonly emptied: Row
@@ -123,12 +125,12 @@ export function enterCode(record: Row, field: string, value: unknown): void {
   const code = openCode(raw, field)
   if (code && textOf(code.value) === textOf(raw[field])) {
     leaveText(code)
-    code.value = value
+    Object.assign(code, { value, replaced: raw[field] })
     return
   }
   const codes = (memoryOf(raw).codes ??= new Map())
   const unknownSince = isBlank(raw[field]) ? 0 : undefined
-  codes.set(field, { value, former: { ...raw }, emptied: {}, unknownSince })
+  codes.set(field, { value, replaced: raw[field], former: { ...raw }, emptied: {}, unknownSince })
 }
 
 /** Whether somebody has entered something for the row that is to come. `isFound`: it is here. */

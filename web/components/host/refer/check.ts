@@ -147,6 +147,13 @@ function fillFound(record: Row, row: Row, filling: Filling): string[] {
   return [...fillFrom(record, own, row, keep), ...back]
 }
 
+/** The row of the code that a refused text was typed over, as far as the record has it. */
+export function replacedRow(record: Row, field: string, pairs: readonly ReferPair[]): Row | undefined {
+  const code = openCode(record, field)
+  if (!code || isBlank(code.replaced) || !isBlank(record[field])) return undefined
+  return Object.fromEntries(pairs.map(({ target, column }) => [column, code.former[target]]))
+}
+
 /** Fills a record from a row that was picked: all anew, or what a typed one would have brought in place of an unknown code. */
 export function fillPicked(record: Row, row: Row, filling: Omit<Filling, 'open'>): string[] {
   const { field, pairs } = filling

@@ -14,6 +14,8 @@ export interface ReferCaller {
   readonly keep?: Keep
   /** A row will be filled, which can be taken back. Gives what ends that. `date` is the moment of what the field held. */
   noteRow?(row: Row, field: string, date: number | undefined): () => void
+  /** Takes back what was entered into a cell last. */
+  undoEntry?(cell: { row: Row; field: string }, asked: number): Promise<void>
   /** A row was filled; `before` is a copy of it as it was. */
   referWritten?(row: Row, before: Row, written: readonly string[]): void
   afterRefer?(reftype?: string, row?: Row, field?: string, fromtmp?: string): unknown
@@ -123,7 +125,7 @@ interface Opening {
 
 /** Opens the form that lists the reference rows; asked for the same again, it is as the user left it. */
 export function openRefer(
-  host: Pick<Host, 'showDialog' | 'openDrawer'>,
+  host: Pick<Host, 'showDialog' | 'openDrawer' | 'referClosed'>,
   settings: ReferSettings,
   { id, title, condition, kept, typed, request }: Opening,
 ): void {
@@ -145,6 +147,7 @@ export function openRefer(
     name,
     reload: isOther || Boolean(typed) || isOn(settings.forcerefresh),
     formpara,
+    closed: () => void (typed && host.referClosed?.(formpara)),
   }
   if (opentype && opentype !== 'dialog') {
     const direction = opentype as DrawerEntry['direction']
