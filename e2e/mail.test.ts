@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { pressBack, write } from './hands'
+import { compose, pressBack, write } from './hands'
 import { signIn } from './harness'
 import { button, field, prepareWalks } from './walks'
 
@@ -39,7 +39,9 @@ test('a mail is drafted, sent, read, answered and forwarded', async () => {
   await writer.getByText('内部邮件').click()
   await address(writer, 'zhangwei')
   await write(writer.getByLabel('主题'), '新样品')
-  await write(field(writer, '正文'), '请看图片：')
+  await field(writer, '正文').waitFor()
+  await writer.keyboard.press('Tab')
+  await compose(writer, 'kan', '请看图片：')
   const chooser = writer.waitForEvent('filechooser')
   await button(writer, '图片').click()
   await (await chooser).setFiles(picture)

@@ -104,7 +104,7 @@ export function createRichTextEditor(
   for (const type of ['compositionstart', 'compositionend'])
     root.addEventListener(type, () => root.classList.toggle('composing', type === 'compositionstart'))
   const toolbar = area.previousElementSibling
-  if (toolbar instanceof HTMLElement) makeOneTabStop(toolbar)
+  if (toolbar instanceof HTMLElement) makeOneTabStop(toolbar, area)
   nameTools(toolbar, texts)
   if (format) nameChoices(toolbar, format.choices)
 

@@ -1,15 +1,23 @@
 const steps: Record<string, number> = { ArrowRight: 1, ArrowLeft: -1, Home: -Infinity, End: Infinity }
 
-/** The Tab key passes a toolbar in one step, as arrow keys walk through its tools. */
-export function makeOneTabStop(toolbar: HTMLElement): void {
+/**
+ * The Tab key leads to where one writes, and from there with Shift to the toolbar. It passes that in one step, as arrow keys
+ * walk through its tools.
+ */
+export function makeOneTabStop(toolbar: HTMLElement, area: HTMLElement): void {
   const tools = [...toolbar.querySelectorAll<HTMLElement>('button, .ql-picker-label')]
-  const enter = (entered: HTMLElement | undefined) => {
-    for (const tool of tools) tool.tabIndex = tool === entered ? 0 : -1
+  let [current] = tools
+  function setOpen(isOpen: boolean): void {
+    for (const tool of tools) tool.tabIndex = isOpen && tool === current ? 0 : -1
   }
-  enter(tools[0])
-  toolbar.addEventListener('focusin', ({ target }) => {
-    if (tools.includes(target as HTMLElement)) enter(target as HTMLElement)
-  })
+  setOpen(false)
+  for (const part of [toolbar, area]) {
+    part.addEventListener('focusin', ({ target }) => {
+      current = tools.find((tool) => tool === target) ?? current
+      setOpen(true)
+    })
+    part.addEventListener('focusout', () => setOpen(false))
+  }
   toolbar.addEventListener('keydown', (event) => {
     const place = tools.indexOf(event.target as HTMLElement)
     const step = steps[event.key]
