@@ -9,7 +9,6 @@ import {
   type CellContent,
 } from '@common/cell-content'
 import type { GridColumn } from '@common/design'
-import { fieldOf } from '@common/fields/field'
 import { formulaFields } from '@common/formula-fields'
 import { shownNumber, storedNumber } from '@common/rounding'
 import { readFormula } from '@common/row-formula'
@@ -19,7 +18,7 @@ import { getDateTime } from '@/lib/format/dates'
 import { textOf } from '@/lib/format/text'
 import { formOfColumn, readValue, type ValueForm } from '@/lib/read-value'
 import type { BodyRow, Row } from '@/components/host'
-import { cellForm } from '@/components/zolvatable/core/cell-form'
+import { cellForm, sharedColumns } from '@/components/zolvatable/core/cell-form'
 import { isEditable } from '@/components/zolvatable/core/edit-walk'
 import { isCounted } from '@/components/zolvatable/core/line-unit'
 import { hasOwnFormula, isWrittenAlike } from '@/components/zolvatable/core/value-formula'
@@ -32,22 +31,20 @@ export function readRows(
   dataSets?: Row,
 ): BodyRow[] {
   if (!places.size) return []
-  // References bring prices and the like, which tell something of each line.
-  const filled = new Set([...places.keys()].flatMap((column) => fieldOf(column).filledFields))
+  const shared = sharedColumns([...places.keys()])
   const columns = [...places].map(([column, place]) => {
     const { field = '' } = column
     const entered = rows.map(({ cells }) => cells[place])
     const form = formOfColumn(formOf(column, dataSets), entered)
-    return { field, place, form, isAmount: form.kind === 'number' && !filled.has(field) }
+    return { field, place, form, isShared: shared.has(column) }
   })
   return rows.map(({ cells, repeated }) => {
     const values: BodyRow = {}
-    for (const { field, place, form, isAmount } of columns) {
+    for (const { field, place, form, isShared } of columns) {
       // Of several columns that show a field, the first one that is filled counts.
       if (!isBlank(values[field])) continue
-      // A merged amount belongs to its lines together. An empty cell would be computed.
-      const isCounted = isAmount && repeated.includes(place)
-      values[field] = isCounted ? 0 : importedValue(cells[place], form)
+      // An empty cell would be computed.
+      values[field] = isShared && repeated.includes(place) ? 0 : importedValue(cells[place], form)
     }
     return { ...values, sys_zolvaflag: '1' }
   })

@@ -37,6 +37,15 @@ const valueKindOf = (column: GridColumn) =>
 
 export const isNumberColumn = (column?: GridColumn) => !!column && valueKindOf(column) === 'number'
 
+/**
+ * Which merged cells belong to their lines together: amounts, since each line would add them to the sum. What a reference
+ * fills, such as a price, tells something of each line.
+ */
+export function sharedColumns(columns: readonly GridColumn[]): Set<GridColumn> {
+  const filled = new Set(columns.flatMap((column) => fieldOf(column).filledFields))
+  return new Set(columns.filter((column) => isNumberColumn(column) && !filled.has(column.field ?? '')))
+}
+
 /** What the cells of a column take. `precision` is what its design or its data model says of its decimals. */
 export function cellForm(column: GridColumn, precision?: number, dataSets?: Row): ValueForm {
   const { viewformatter, textlength } = column

@@ -26,8 +26,29 @@ function readCells(text: string): string[][] {
 /** Spreadsheets write a line end behind a single cell too. */
 const withoutEnd = (text: string) => text.replace(/[\r\n]+$/, '')
 
+/** Stands in a cell that is merged with the one above it. */
+export const merged = Symbol('merged')
+
 /** What each cell of a block brings. Null empties: the cell was copied from a table of ours, and held nothing. */
-export type CopiedCells = readonly (string | null)[][]
+export type CopiedCells = readonly (string | null | typeof merged)[][]
+
+/** Spreadsheets write the value of merged cells into the first of them alone. Their table says how far it reaches. */
+function markMerged(lines: readonly string[][], markup: string): CopiedCells {
+  if (!/rowspan/i.test(markup)) return lines
+  const rows = new DOMParser().parseFromString(markup, 'text/html').querySelectorAll('tr')
+  /** Into how many more rows the cells above reach, by column. */
+  const reach: number[] = []
+  return lines.map((line, place) => {
+    const isMerged = line.map((_, column) => !!reach[column])
+    let column = 0
+    for (const cell of rows[place]?.cells ?? []) {
+      while (reach[column]) column++
+      for (const end = column + cell.colSpan; column < end; column++) reach[column] = cell.rowSpan
+    }
+    for (const [at, rest = 0] of reach.entries()) reach[at] = Math.max(rest - 1, 0)
+    return line.map((text, at) => (isMerged[at] && !text ? merged : text))
+  })
+}
 
 const ownTable = '<table data-cells'
 
@@ -45,7 +66,8 @@ export function copiedBlock(copied: DataTransfer | null, isLongText: boolean): C
     lines.some(({ length }) => length > 1) ||
     (lines.length > 1 ? isTable || !isLongText : isTable && lines[0]?.[0] !== withoutEnd(text))
   if (!isBlock) return undefined
-  return markup.includes(ownTable) ? lines.map((line) => line.map((cell) => cell || null)) : lines
+  if (markup.includes(ownTable)) return lines.map((line) => line.map((cell) => cell || null))
+  return markMerged(lines, markup)
 }
 
 /** The same for whoever pastes into no text: a single value is a block, too. */

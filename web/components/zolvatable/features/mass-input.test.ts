@@ -10,6 +10,7 @@ import { rows } from '@/components/host/rows'
 import { fakeHost } from '@/components/host/testing'
 import type { Widget } from '@/components/widgets/widget'
 import { callOperation } from '@/lib/request/operation'
+import { copiedCells } from '../core/clipboard-block'
 import { createGrid } from '../create-grid'
 import type { Grid } from '../grid'
 import { dataSetRows } from '../tableview/data-set-rows'
@@ -76,6 +77,25 @@ test('a block goes down and right from its cell, past boxes and numbers of rows,
   ])
   expect(lines).toHaveLength(4)
   expect(toast.warning).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('abc、never'), 6000)
+})
+
+test('merged cells of a sheet hold for each of their lines, and an amount is counted once', async () => {
+  const sheet: Record<string, string> = {
+    'text/plain': 'p\t\t30\t2024-5-1\r\n\t\t\t\r\nq\t\t\t\r\n',
+    'text/html': `<table>
+      <tr><td rowspan=2>p</td><td></td><td rowspan=3>30</td><td rowspan=3>2024-5-1</td></tr>
+      <tr><td></td></tr>
+      <tr><td>q</td><td></td></tr>
+    </table>`,
+  }
+  const { grid, row, lines } = open(letters('1'))
+  const copied = copiedCells({ getData: (type: string) => sheet[type] ?? '' } as DataTransfer)
+  await grid.pasteBlock(row(0), 'a', copied)
+  expect(lines.map(({ a, n, d }) => [a, n, d])).toEqual([
+    ['p', 30, '2024/05/01'],
+    ['p', 0, '2024/05/01'],
+    ['q', 0, '2024/05/01'],
+  ])
 })
 
 test('quantities beside their codes are named where their column takes none, and amounts that it shows anyway are not', async () => {

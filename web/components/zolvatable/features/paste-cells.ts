@@ -7,7 +7,8 @@ import { isLine } from '@/lib/lines'
 import { toast } from '@/lib/messages'
 import type { Row } from '@/components/host/host'
 import { beginningRow, beginRows, startOf } from '@/components/host/record/changes'
-import type { CopiedCells } from '../core/clipboard-block'
+import { sharedColumns } from '../core/cell-form'
+import { merged, type CopiedCells } from '../core/clipboard-block'
 import { tellFaults } from '../cell-faults'
 import { isSameColumn } from '../core/columns'
 import { isEditable } from '../core/edit-walk'
@@ -51,6 +52,25 @@ export function closedNumbers(
   })
 }
 
+type PastedLines = readonly (string | null)[][]
+
+/** What merged cells say of each of their lines. */
+function withoutMerged(
+  copied: CopiedCells,
+  columns: readonly GridColumn[],
+  shared: ReadonlySet<GridColumn>,
+): PastedLines {
+  const above: (string | null)[] = []
+  return copied.map((line) =>
+    line.map((cell, at) => {
+      if (cell !== merged) return (above[at] = cell)
+      const column = columns[at]
+      // An empty cell would be computed.
+      return column && shared.has(column) ? '0' : (above[at] ?? '')
+    }),
+  )
+}
+
 export const pasteCells: GridFeature<PastedCells> = (grid) => {
   /** New rows at the end; where a script decides about every row they come one by one. */
   async function newRows(missing: number): Promise<Row[]> {
@@ -64,7 +84,7 @@ export const pasteCells: GridFeature<PastedCells> = (grid) => {
   }
 
   async function spread(
-    lines: CopiedCells,
+    lines: PastedLines,
     columns: readonly { column: GridColumn; at: number }[],
     targets: Row[],
     write: WriteCell,
@@ -112,10 +132,11 @@ export const pasteCells: GridFeature<PastedCells> = (grid) => {
   }
 
   return {
-    async pasteBlock(row, field, lines, column = grid.columnsByField[field]) {
+    async pasteBlock(row, field, copied, column = grid.columnsByField[field]) {
       const shown = grid.cellColumns
       const first = shown.findIndex((one) => isSameColumn(one, column))
-      const covered = shown.slice(Math.max(0, first)).slice(0, Math.max(...lines.map((line) => line.length)))
+      const covered = shown.slice(Math.max(0, first)).slice(0, Math.max(...copied.map((line) => line.length)))
+      const lines = withoutMerged(copied, covered, sharedColumns(shown))
       const columns = inWritingOrder(covered.map((column, at) => ({ column, at }))).filter(takesText)
       const targets = rowsFrom(grid, row, lines.length)
       if (!targets.length) return

@@ -147,8 +147,8 @@ export function cellClipboard(
     const asked = isOne ? columns : grid.drawnColumns.map((shown) => shown.column)
     if (!row || !column) return
     if (!asked.some((one) => grid.takesKeys(row, one))) {
-      const [[text = ''] = []] = copied
-      return isEditable(column) ? undefined : tellFaults({ closed: [text ?? ''] })
+      const [[text] = []] = copied
+      return isEditable(column) ? undefined : tellFaults({ closed: [textOf(text)] })
     }
     event.preventDefault()
     const lines = repeated(copied, rows.length, columns.length)
