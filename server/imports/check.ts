@@ -10,6 +10,7 @@ import {
 } from '../../common/cell-content'
 import { faultIn } from '../../common/fault'
 import { foldCase } from '../../common/fold-case'
+import { plainCode } from '../../common/half-width'
 import { withinBounds, type InputLimits } from '../../common/input-limits'
 import { isPartOfDay, isTwoDates, keptDay, orderFinder } from '../../common/read-date'
 import { readNumber } from '../../common/read-number'
@@ -378,7 +379,7 @@ async function offeredRows(
       const alike = new Map<string, Row[]>()
       for (const one of await read({ named: { field: key, texts: left } }))
         addTo(alike, foldCase(textIn(one, key)), one)
-      for (const value of left) for (const one of alike.get(foldCase(value)) ?? []) add(value, one)
+      for (const value of left) for (const one of alike.get(foldCase(plainCode(value))) ?? []) add(value, one)
     }
     return new Map([...found].map(([value, same]) => [value, [...same.values()]]))
   } catch (error) {
@@ -489,14 +490,16 @@ async function checkTwins(
 ): Promise<void> {
   const title = fields.find(({ name }) => name === key)?.title ?? key
   const inFile = new Set<string>()
+  // As it will be saved.
+  const nameOf = ({ [key]: name }: ImportRow) => (typeof name === 'string' ? plainCode(name) : name)
   for await (const batch of batchesOf(heads, key)) {
     const found = db.list(
       `select ${quoteName(key)} from ${tableOf({ code })} where ${quoteName(key)} in (select value from json_each(?))`,
-      JSON.stringify(batch.map((row) => row[key])),
+      JSON.stringify(batch.map(nameOf)),
     )
     const stored = new Set(found)
     for (const row of batch) {
-      const name = String(row[key])
+      const name = String(nameOf(row))
       if (stored.has(name)) addFault(row, say`${title}“${typed(shortened(name))}”已经存在`)
       else if (inFile.has(name)) addFault(row, say`${title}“${typed(shortened(name))}”在文件中重复`)
       inFile.add(name)

@@ -1042,6 +1042,23 @@ const stored = () =>
     .all<{ ccode: string }>("select ccode from vo_customer where ccode like 'NEW%' order by 1")
     .map(({ ccode }) => ccode)
 
+it('takes codes in wide letters for those of the keyboard', async () => {
+  const { result } = await upload('customer', [
+    ['客户编码', '客户名称'],
+    ['Ｃ０００１', '甲'],
+    ['ＷＩＤＥ１', '乙（集团）'],
+  ])
+  const [known, unknown] = result
+  expect(known?.cerror_msg).toBe('客户编码“C0001”已经存在')
+  await save('customer', unknown ? [unknown] : [])
+  expect(server.db.list("select cname from vo_customer where ccode = 'WIDE1'")).toEqual(['乙（集团）'])
+  const orders = await upload('order', [
+    ['客户编码', '商品编码', '数量', '单价'],
+    ['Ｃ０００２', 'Ｐ０１０１', 1, 2],
+  ])
+  expect(orders.result[0]).toMatchObject({ ccustomer: 'C0002', cerror_msg: '' })
+})
+
 const newCodes = (count: number) => Array.from({ length: count }, (_, place) => `NEW${1000 + place}`)
 
 it('goes on where an import broke off, and gives the same answer as often as it is asked', async () => {

@@ -47,6 +47,7 @@ it('looks through all texts, and through the amounts that its window shows', asy
 it.each([
   ['customer', 'ccode', 'C0001', '', ['C0001']],
   ['customer', 'ccode', ' c0001', '', ['C0001']],
+  ['customer', 'ccode', 'Ｃ０００１', '', ['C0001']],
   ['customer', 'ccode', `C0001' or '1' = '1`, '', []],
   ['customer', 'ccode', 'C0001', `clevel = 'B'`, []],
   ['customer', 'ccode', 'C0002', '', []],

@@ -1,5 +1,6 @@
 import type { Condition } from '../../common/condition/parse'
 import { frameworkHandler } from '../../common/addresses'
+import { plainCode } from '../../common/half-width'
 import { readNumber } from '../../common/read-number'
 import { storedNumber } from '../../common/rounding'
 import { say } from '../../common/sentence'
@@ -27,7 +28,7 @@ export interface ListQuestion {
   /** The source with those fields alone that the caller may ask about; without it, all of them. */
   readable?: Source
   conditions?: (Condition | undefined)[]
-  /** One of these texts must stand in the field, in large or small letters: people type codes as it comes. */
+  /** One of these texts must stand in the field, in large, small or wide letters: people type codes as it comes. */
   named?: { field: ModelField; texts: readonly string[] } | undefined
   /** A text that some field must show. */
   search?: string
@@ -94,7 +95,7 @@ export function selectionOf(
   const tests = [
     whereOf([source.condition], source.fields),
     whereOf(conditions, readable.fields),
-    ...(named ? [inAnyCase(named)] : []),
+    ...(named ? [inAnyLetters(named)] : []),
     ...filtersOf(readable, filters),
     searchOf(search, searched),
     ...(visible ? [visible] : []),
@@ -109,9 +110,9 @@ export function selectionOf(
   }
 }
 
-const inAnyCase = ({ field, texts }: NonNullable<ListQuestion['named']>): Sql => ({
+const inAnyLetters = ({ field, texts }: NonNullable<ListQuestion['named']>): Sql => ({
   text: `${columnOf(field)} collate nocase in (select value from json_each(?))`,
-  values: [JSON.stringify(texts)],
+  values: [JSON.stringify(texts.map(plainCode))],
 })
 
 /**

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { awaitsNumber } from '../../common/awaits-number'
 import { isEmptyText } from '../../common/blank'
+import { plainCode } from '../../common/half-width'
 import { say, typed, type Words } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import type { RecordFromClient, RowFromClient } from '../../common/wire/record'
@@ -262,8 +263,9 @@ function keyValue(
   stored: Row | undefined,
   saver: Saver,
 ) {
-  // Nobody sees blanks around a code, and a reference would not find it by the code alone.
-  const given = typeof received === 'string' && received !== stored?.[model.key] ? received.trim() : received
+  // Nobody sees blanks around a code or the width of its letters, and would find the record without them.
+  const isTyped = typeof received === 'string' && received !== stored?.[model.key]
+  const given = isTyped ? plainCode(received.trim()) : received
   const isOpen = given === undefined || given === '' || given === awaitsNumber
   const value = isOpen ? stored?.[model.key] : given
   const { title = '' } = model.fields.find((field) => field.name === model.key) ?? {}
