@@ -90,7 +90,8 @@ export function createRichTextEditor(
     if (!html) return paste(quill, range, { text })
     const page = new DOMParser().parseFromString(html, 'text/html')
     if (dropLostPictures(page)) onPicturesLost?.()
-    if (!format) simplify(page)
+    const adapt = format?.adapt ?? simplify
+    adapt(page)
     // The whole page: its first tag tells which program has written it.
     paste(quill, range, { text, html: page.documentElement.outerHTML })
   }
@@ -171,6 +172,8 @@ export interface TextFormat {
   modules: QuillOptions['modules']
   /** What the toolbar's lists say, by format and value. */
   choices: Readonly<Record<string, Readonly<Record<string, string>>>>
+  /** Makes a copied page ready for the editor. */
+  adapt(page: Document): void
   /** The harmless part of a markup, as the editor holds it. */
   read(markup: string, quill: Quill): Delta
   write(content: HTMLElement): string

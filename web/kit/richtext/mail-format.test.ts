@@ -74,6 +74,20 @@ test('pictures on other servers are not loaded while somebody writes, but sent',
   expect(mailFormat.write(root).split(`src="${address}"`)).toHaveLength(3)
 })
 
+test('cells from a spreadsheet keep the lines and colours that its style sheet gives them', () => {
+  const quill = open('')
+  const html = `<html><head><style><!--td {border: none;} .xl65 {border: 1px solid black; background: yellow;}--></style></head>
+    <body><table border=0><tr><td class=xl65 style="border-left: none">a</td><td>b</td></tr></table></body></html>`
+  quill.clipboard.onPaste({ index: 0, length: 0 }, { html })
+  const cells = quill.root.querySelectorAll<HTMLElement>('td')
+  expect(
+    Array.from(cells, ({ style }) => [style.borderTopStyle, style.borderLeftStyle, style.background]),
+  ).toEqual([
+    ['solid', 'none', 'yellow'],
+    ['', '', ''],
+  ])
+})
+
 test.each(['clean', 'code-block'])('the tool %s leaves pictures and tables', (tool) => {
   const quill = open(`<h1><b>a</b><img src="data:,b" width="30"></h1>${table}<p>c</p>`)
   quill.setSelection(0, quill.getLength())

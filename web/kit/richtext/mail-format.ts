@@ -7,6 +7,7 @@ import { choiceTexts } from './mail-settings'
 import { addressOf, farPicture, indentIn, isFar, keepFar, toMail } from './mail-markup'
 import { MailText, MailTable, withSpareLines } from './mail-tables'
 import { familiarMarkup, keptBlocks } from './read-mail'
+import { writeOutTableStyles } from './table-styles'
 
 const { Registry, Scope, StyleAttributor } = Parchment
 const Delta = Quill.import('delta')
@@ -109,6 +110,7 @@ export const mailFormat: TextFormat = {
     },
   },
   choices: choiceTexts,
+  adapt: writeOutTableStyles,
   read: (markup, { clipboard }) =>
     // Of the last line the clipboard would leave out the end.
     withSpareLines(clipboard.convert({ html: familiarMarkup(quotedMarkup(markup)) + '<p></p>' })),
