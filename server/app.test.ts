@@ -216,6 +216,26 @@ test('while another program holds the database everybody can read, and save afte
   for (const ask of requests) expect(await ask()).toMatchObject({ bsuc: true })
 })
 
+test('on a disk that another program has filled everybody can read, and hears why nothing is saved', async () => {
+  const { token } = await signOn('zhangwei')
+  const isAnswered = () => call('sysrun_logininfo', {}, 'core', token)
+  db.script('create table filler (content); pragma max_page_count = 1')
+  for (const write of ['insert', 'update'])
+    db.script(
+      `create temp trigger full_${write} after ${write} on sessions begin insert into filler values (zeroblob(1e8)); end`,
+    )
+  now = new Date(now.getTime() + 60_000)
+  expect(await isAnswered()).toMatchObject({ bsuc: true })
+  expect((await signOn('hejun')).reply).toMatchObject({
+    bsuc: false,
+    msg: expect.stringContaining('磁盘空间不足'),
+  })
+  db.script(
+    'pragma max_page_count = 1000000; drop trigger full_insert; drop trigger full_update; drop table filler',
+  )
+  expect((await signOn('hejun')).reply).toMatchObject({ bsuc: true })
+})
+
 test('a session ends after hours without a person', async () => {
   const { response, token } = await signOn('hejun')
   const cookie = String(response.headers['set-cookie']).split(';')[0]

@@ -6,7 +6,7 @@ import { say } from '../../common/sentence'
 import { decodeValue, defaultBodyLimit, longestSilence, readBody, smallBodyLimit } from './body'
 import { joinPairs, readAddress, type Call } from './call'
 import { readCaller, type Caller } from './caller'
-import { isInUse, type Db } from './database'
+import { isInUse, isOnFullDisk, type Db } from './database'
 import { dayOf } from './dates'
 import { FileReply, openFile } from './file-reply'
 import { jsonInPieces, jsonReply } from './json-reply'
@@ -20,7 +20,7 @@ import { askOwn, isOwnAddress, isRelayed } from './own-requests'
 import { page, paragraph } from './page'
 import { placeOf, type Visit } from './places'
 import { countStored, megabyte, refuseOnFullDisk } from './quota'
-import { dataInUse, undecided } from './refusal'
+import { dataInUse, fullDisk, undecided } from './refusal'
 import { workFor, yieldToOthers } from './pace'
 import { mayUse } from './rights'
 import { findSession, noteActivity, renewSession, sessionCookie, type Session } from './sessions'
@@ -134,7 +134,7 @@ export function answerOperations(platform: Platform) {
 }
 
 const unforeseen = (error: unknown) =>
-  isInUse(error) ? dataInUse() : undecided('服务器处理失败，请稍后再试')
+  isInUse(error) ? dataInUse() : undecided(isOnFullDisk(error) ? fullDisk : '服务器处理失败，请稍后再试')
 
 /** The body's, which is unknown when it comes in pieces. */
 const sizeOf = ({ headers }: FastifyRequest) => Number(headers['content-length'] ?? Infinity)

@@ -45,6 +45,10 @@ export interface Db extends Lookups {
 export const isInUse = (error: unknown): boolean =>
   String((error as { code?: unknown }).code).startsWith('SQLITE_BUSY')
 
+/** Whether the disk had no room left, for the database or for a file. */
+export const isOnFullDisk = (error: unknown): boolean =>
+  ['SQLITE_FULL', 'ENOSPC'].includes(String((error as { code?: unknown }).code))
+
 /**
  * For what must be noted because it has happened already, such as a mail that went out: waits until no other program holds
  * the file, while the server goes on.

@@ -2,7 +2,7 @@ import { statfs } from 'node:fs/promises'
 import { say, type Words } from '../../common/sentence'
 import type { Db, Sql } from './database'
 import { dayOf } from './dates'
-import { refuse } from './refusal'
+import { fullDisk, refuse } from './refusal'
 
 export const megabyte = 1024 * 1024
 
@@ -72,7 +72,7 @@ const smallEntry = 1000
 export async function refuseOnFullDisk(folder: string, size: number): Promise<void> {
   if (size <= smallEntry) return
   const { bavail, bsize } = await statfs(folder)
-  if (bavail * bsize < reserve + 10 * size) refuse('服务器的磁盘空间不足，请联系系统管理员')
+  if (bavail * bsize < reserve + 10 * size) refuse(fullDisk)
 }
 
 /** Comments, tags, marks, visits, check-ins, reminders and messages to others, all together. */

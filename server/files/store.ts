@@ -7,7 +7,7 @@ import { pipeline } from 'node:stream/promises'
 import { yieldToOthers } from '../core/pace'
 import type { CallContext } from '../core/operation'
 import { dailyAllowance, megabyte } from '../core/quota'
-import { refuse } from '../core/refusal'
+import { fullDisk, refuse } from '../core/refusal'
 
 /** Uploads grow in `incoming`; only whole files reach `stored`. */
 export interface FileStore {
@@ -79,7 +79,7 @@ export function fileStore(folder: string, count?: (size: number) => void): FileS
   async function openIncoming(): Promise<string> {
     await mkdir(incoming, { recursive: true })
     const { bavail, bsize } = await statfs(incoming)
-    return bavail * bsize < reserve ? refuse('服务器的磁盘空间不足，请联系系统管理员') : incoming
+    return bavail * bsize < reserve ? refuse(fullDisk) : incoming
   }
 
   async function receive(source: Readable): Promise<string> {
