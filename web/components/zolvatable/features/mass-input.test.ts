@@ -517,7 +517,8 @@ test.each<[string, Partial<GridColumn>, string, unknown, Row?]>([
   ['no number', { edittype: 'number' }, 'abc', 'old', { pasted: null, imported: null }],
   ['a short text', { textlength: 3 }, 'abcd', 'abc'],
   ['a caption', { edittype: 'select', ...settings(choices) }, '乙', 'b', { imported: '' }],
-  ['a value that is a caption too', { edittype: 'select', ...settings(choices) }, 'a', 'a'],
+  // Whoever copies a cell pastes what it shows.
+  ['a value that is a caption too', { edittype: 'select', ...settings(choices) }, 'a', 'a', { pasted: 'c' }],
   ['no choice', { edittype: 'select', ...settings(choices) }, '丙', 'old', { pasted: '', imported: '' }],
   ['several choices', { edittype: 'select', ...settings(flags) }, '复检、拍 照;2', '1,3,2', { imported: '' }],
   ['several codes', { edittype: 'select', ...settings(flags) }, '2 3', '2,3'],

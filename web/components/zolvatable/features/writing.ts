@@ -31,6 +31,8 @@ export interface Manner {
   isNewsOnly?: boolean
   /** The value is one that a cell has held, or the name of a stored file: there is nothing to read in it. */
   isStored?: boolean
+  /** The value comes as cells show it: the name of a choice may be the code of another. */
+  isShown?: boolean
   /** The texts that choices are shown by are no values. */
   isCodesOnly?: boolean
   /** What a cell can't take leaves its row as it was: a slip is not to empty a whole column. */
@@ -46,7 +48,7 @@ const ways = {
   typed: { isNewsOnly: true },
   picked: {},
   ticked: { isStored: true },
-  pasted: {},
+  pasted: { isShown: true },
   emptied: { isNewsOnly: true },
   imported: { isCodesOnly: true, runsOn: true },
   /** From a workbook whose rows are taken as they are. */
@@ -137,8 +139,8 @@ export const writing: GridFeature<Writing> = (grid) => {
 
   function formOf(column: GridColumn, way: Way): ValueForm {
     const form = cellForm(column, grid.getPrecision(column), grid.props.remotedata)
-    const { isCodesOnly }: Manner = ways[way]
-    if (!isCodesOnly || fieldOf(column).holds === 'tick') return form
+    const { isCodesOnly, isShown }: Manner = ways[way]
+    if (!isCodesOnly || fieldOf(column).holds === 'tick') return { ...form, isShown }
     return { ...form, choices: form.choices?.map(({ value }) => ({ value, label: value })) }
   }
 
