@@ -6,5 +6,5 @@ export function isBlank(value: unknown): value is '' | null | undefined {
 /** Nothing was entered, or only spaces. */
 export const isEmptyText = (value: unknown): boolean => !String(value ?? '').trim()
 
-/** In columns of numbers and dates, sheets say with a dash that there is none. */
+/** In columns that take no such text, sheets say with a dash that there is nothing. */
 export const isDash = (value: unknown): boolean => typeof value === 'string' && /^\s*[-–—－]+\s*$/.test(value)

@@ -212,9 +212,12 @@ function cellFault({ title }: Pick<ImportField, 'title'>, value: unknown): Words
 }
 
 function withoutDashes(row: SheetRow, fields: readonly ImportField[]): SheetRow {
-  const dashes = fields.filter(
-    (field) => (isNumber(field) || isDay(field)) && !field.choices && isDash(row[field.name]),
-  )
+  const takesDash = (field: ImportField) => {
+    const choices = choicesOf(field)
+    if (!choices) return !isNumber(field) && !isDay(field)
+    return field.takesOthers || finderOf(choices)(String(row[field.name])) !== undefined
+  }
+  const dashes = fields.filter((field) => isDash(row[field.name]) && !takesDash(field))
   return dashes.length ? { ...row, ...Object.fromEntries(dashes.map(({ name }) => [name, ''])) } : row
 }
 
@@ -329,7 +332,8 @@ function fillRow(
 ): void {
   if (!found.length) {
     const isFreeText = field.filled.by === field.name && field.filled.takesOthers && !others.length
-    if (!isFreeText) addFault(row, say`“${field.title}”[${quoted(row, field)}]不存在`)
+    if (!isFreeText && isDash(row[field.name])) row[field.name] = ''
+    else if (!isFreeText) addFault(row, say`“${field.title}”[${quoted(row, field)}]不存在`)
     return
   }
   const isFitting = (other: FilledField, match: Row) => isSame(other, row[other.name], match[other.name])

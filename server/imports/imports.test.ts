@@ -681,10 +681,10 @@ it('rounds the fractions of whole numbers and names them, but makes no 0 of a sh
 
 it('names dates that it had to complete, and takes a dash for nothing', async () => {
   const { result, remarks } = await upload('customer', [
-    ['客户编码', '客户名称', '合作日期', '信用额度', '启用'],
+    ['客户编码', '客户名称', '合作日期', '信用额度', '启用', '等级', '业务员'],
     ['NEW1', '甲', '2026-12', '-', '√'],
     ['NEW2', '乙', '2026-12-5', 5, '×'],
-    ['NEW3', '丙', '—', '', ''],
+    ['NEW3', '丙', '—', '', '', '-', '-'],
   ])
   expect(result.map((row) => [row.dsince, row.icredit, row.bactive, row.cerror_msg])).toEqual([
     ['2026/12/01', '', '1', ''],

@@ -156,10 +156,13 @@ test.each([
   expect(lines[0]?.[field]).toBe(stored)
 })
 
-test('a dash in a block of numbers or dates is none of them, and no slip', async () => {
-  const { grid, row, lines } = open(letters('1'))
-  await grid.pasteBlock(row(0), 'a', [['-', 'x', ' - ', '–']])
-  expect(lines).toMatchObject([{ a: '-', n: null }])
+test('a dash in a block of numbers, dates, choices or references is none of them, and no slip', async () => {
+  vi.mocked(callOperation).mockResolvedValueOnce({ bsuc: true, result: [] })
+  const level = editable('level', { edittype: 'select', ...settings(choices) })
+  const code = editable('x', { edittype: 'refer', ...settings(products) })
+  const { grid, row, lines } = open(letters('1'), { cols: [...cols, level, code] })
+  await grid.pasteBlock(row(0), 'a', [['-', 'x', ' - ', '–', '-', '-']])
+  expect(lines).toMatchObject([{ a: '-', n: null, level: '', x: '' }])
   expect(lines[0]?.d ?? '').toBe('')
   expect(toast.warning).not.toHaveBeenCalled()
 })

@@ -1,5 +1,5 @@
 import { reactive, toRaw } from 'vue'
-import { isBlank } from '@common/blank'
+import { isBlank, isDash } from '@common/blank'
 import { isOn, type GridColumn } from '@common/design'
 import { fieldOf } from '@common/fields/field'
 import { shortened } from '@common/shortened'
@@ -224,7 +224,7 @@ export const references: GridFeature<CellReferences> = (grid) => {
         if (outcome === 'held' || (!among && ['stale', 'refused', 'unasked'].includes(outcome))) return
         const isRefused = outcome === 'several' || (outcome === 'unknown' && isOn(autocheck))
         if (isRefused && !isBlank(value)) {
-          among?.faults[outcome].push(textOf(value))
+          if (!isDash(value)) among?.faults[outcome].push(textOf(value))
           if (!among) void offer()
         }
         // `afterRefer` runs the script of the value change too, which a row's form must not get twice.

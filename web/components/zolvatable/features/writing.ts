@@ -158,11 +158,10 @@ export const writing: GridFeature<Writing> = (grid) => {
     const counted =
       form.kind === 'number' ? inOwnUnit(entered, row, column, allColumns, props.remotedata) : entered
     const isPicked = Array.isArray(entered)
-    const isNothing = among && isDash(entered) && form.kind !== 'text' && form.kind !== 'choice'
     const found = isPicked
       ? readPicked(entered, held, form)
-      : readValue(isNothing ? '' : counted, form, way === 'typed' ? held : undefined)
-    const { fault } = found
+      : readValue(counted, form, way === 'typed' ? held : undefined)
+    const fault = among && isDash(entered) ? undefined : found.fault
     const { keepsKnown }: Manner = ways[way]
     const isTaken = !fault || fault === 'limited' || fault === 'rounded'
     const isRefused = !isTaken && (keepsKnown || !among || isFirst)
