@@ -2,7 +2,7 @@ import type { Condition } from '../../common/condition/parse'
 import { printComparison, printField } from '../../common/condition/print'
 import { constantsOf, mapTests, testsOf, type Test } from '../../common/condition/tests'
 import { settingFaults } from '../../common/etl/field-checks'
-import { mostShown, type EtlMeta, type FieldRecord, type FilterRow } from '../../common/etl/process'
+import type { EtlMeta, FieldRecord, FilterRow } from '../../common/etl/process'
 import { inOrder } from '../../common/etl/sources'
 import { overwrittenFields } from '../../common/etl/wash'
 import { foldCase } from '../../common/fold-case'
@@ -188,11 +188,10 @@ function sumQuery({ fields }: EtlMeta, input: DataSet): NodeQuery {
   return { ...selectQuery(selected, `from ${input.name}${grouping}`), warnings, checks: totalsIn(input) }
 }
 
-/** Sheets have totals among their rows: "合计", "本月合计". A large table with its amounts as numbers is none. */
-function totalsIn({ name, columns, rows = [] }: DataSet): Check[] {
+/** Sheets have totals among their rows: "合计", "本月合计". */
+function totalsIn({ name, columns }: DataSet): Check[] {
   const texts = columns.filter(({ type }) => type === 'text').map((column) => identifier(column.name))
-  const isSheet = rows.length < mostShown || columns.some(({ type, isText }) => type === 'number' && isText)
-  if (!texts.length || !isSheet) return []
+  if (!texts.length) return []
   const areTotals = texts.map((text) => `replace(${text}, ' ', '') glob '*[合总小共累]计'`).join(' or ')
   const tell = (count: number) => say`有 ${count} 行本身是合计，会重复计算。请先过滤掉这些行`
   return [counting(`(select count(*) from ${name} where ${areTotals})`, tell)]
