@@ -1224,31 +1224,26 @@ it('tells the columns of tables, queries and targets', async () => {
     { cfieldname: 'open', cdbtype: 'number' },
     { cfieldname: 'last', cdbtype: 'text' },
   ])
-  const written = {
-    pieces: ['5', '12', '', '100'],
-    price: ['12.50', '9.90', '20'],
-    income: ['5000', '7500', '8000', '3000'],
-    day: ['20260105', '20260210', ''],
-    account: ['1001', '1122', '2202', '6001'],
-    sub: ['1002', '100201', '6602', '660201'],
-    item: ['10023', '10045', '10067'],
-    room: ['101', '1201', 'A12'],
-    none: ['', ''],
+  const figures = {
+    pieces: ['number', '5', '12', '', '100'],
+    price: ['number', '12.50', '9.90', '20'],
+    income: ['number', '5000', '7500', '8000', '3000'],
+    day: ['date', '20260105', '20260210', ''],
+    account: ['text', '1001', '1122', '2202', '6001'],
+    sub: ['text', '1002', '100201', '6602', '660201'],
+    item: ['text', '10023', '10045', '10067'],
+    room: ['text', '101', '1201', 'A12'],
+    chapter: ['text', '1.9', '1.10', '2'],
+    none: ['text'],
   }
-  const names = Object.keys(written)
-  const rowAt = (at: number) => Object.values(written).map((texts) => `'${texts[at] ?? ''}'`)
+  const rows = [1, 2, 3, 4].map((at) => Object.values(figures).map((column) => `'${column[at] ?? ''}'`))
   const db = new Database(connectionFile(server.folder, 'trade'))
-  db.exec(
-    `create table figures (${names.join()}); insert into figures values ${[0, 1, 2, 3].map((at) => `(${rowAt(at).join()})`).join()}`,
-  )
+  db.exec(`create table figures (${Object.keys(figures).join()})`)
+  db.exec(`insert into figures values ${rows.map((row) => `(${row.join()})`).join()}`)
   db.close()
-  const figures = ['number', 'number', 'number', 'date', 'text', 'text', 'text', 'text', 'text']
-  expect(await columns({ name: 'tablein', tablename: 'figures' })).toEqual(
-    names.map((cfieldname, at) => ({ cfieldname, cdbtype: figures[at] })),
-  )
-  expect(await columns({ name: 'sqlin', sql: 'select * from figures' })).toEqual(
-    names.map((cfieldname, at) => ({ cfieldname, cdbtype: figures[at] })),
-  )
+  const types = Object.entries(figures).map(([cfieldname, [cdbtype]]) => ({ cfieldname, cdbtype }))
+  expect(await columns({ name: 'tablein', tablename: 'figures' })).toEqual(types)
+  expect(await columns({ name: 'sqlin', sql: 'select * from figures' })).toEqual(types)
   const target = await columns({ name: 'tableout', tablename: 'Regions' })
   expect(target).toEqual(['code', 'name', 'manager'].map((cfieldname) => ({ cfieldname, cdbtype: 'text' })))
 })
