@@ -2,6 +2,7 @@ import createPurifier from 'dompurify'
 import './markup.css'
 import { withPlainSigns } from './escape'
 import { withoutDepths } from './markup-depth'
+import { writeOutTableStyles } from './table-styles'
 
 const formatting = {
   ALLOWED_TAGS: ['b', 'strong', 'i', 'em', 'u', 'br', 'span', 'p'],
@@ -158,9 +159,16 @@ quotedPurifier.addHook('afterSanitizeAttributes', (element) => {
  * not be drawn before those are dealt with.
  */
 export function quotedMarkup(html: string): string {
-  return quotedPurifier.sanitize(withoutDepths(html), {
+  const shallow = withoutDepths(html)
+  return quotedPurifier.sanitize(/<style/i.test(shallow) ? withTableStyles(shallow) : shallow, {
     ...mail,
     FORBID_TAGS: [...mail.FORBID_TAGS, 'style'],
     FORBID_ATTR: [...mail.FORBID_ATTR, 'class'],
   })
+}
+
+function withTableStyles(html: string): string {
+  const page = new DOMParser().parseFromString(html, 'text/html')
+  writeOutTableStyles(page)
+  return page.documentElement.outerHTML
 }

@@ -74,15 +74,26 @@ test('pictures on other servers are not loaded while somebody writes, but sent',
   expect(mailFormat.write(root).split(`src="${address}"`)).toHaveLength(3)
 })
 
-test('cells from a spreadsheet keep the lines and colours that its style sheet gives them', () => {
-  const quill = open('')
-  const html = `<html><head><style><!--td {border: none;} .xl65 {border: 1px solid black; background: yellow;}--></style></head>
-    <body><table border=0><tr><td class=xl65 style="border-left: none">a</td><td>b</td></tr></table></body></html>`
-  quill.clipboard.onPaste({ index: 0, length: 0 }, { html })
+const sheet = `<html><head><style><!--td {border: none;} .xl65 {border: 1px solid black; background: yellow;}--></style></head>
+  <body><table border=0><tr><td class=xl65 style="border-left: none">a</td><td>b</td></tr></table></body></html>`
+
+test.each([
+  [
+    'pasted',
+    () => open(''),
+    (quill: Quill) => quill.clipboard.onPaste({ index: 0, length: 0 }, { html: sheet }),
+  ],
+  ['quoted', () => open(sheet), () => undefined],
+])('%s cells keep the lines and colours that a style sheet gives them', (_, begin, change) => {
+  const quill = begin()
+  change(quill)
   const cells = quill.root.querySelectorAll<HTMLElement>('td')
-  expect(
-    Array.from(cells, ({ style }) => [style.borderTopStyle, style.borderLeftStyle, style.background]),
-  ).toEqual([
+  const styles = Array.from(cells, ({ style }) => [
+    style.borderTopStyle,
+    style.borderLeftStyle,
+    style.background,
+  ])
+  expect(styles).toEqual([
     ['solid', 'none', 'yellow'],
     ['', '', ''],
   ])

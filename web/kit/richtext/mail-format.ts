@@ -2,12 +2,12 @@
 import Quill, { Parchment } from 'quill'
 import type ImageBlot from 'quill/formats/image.js'
 import { quotedMarkup } from '../markup'
+import { writeOutTableStyles } from '../table-styles'
 import type { TextFormat } from './editor'
 import { choiceTexts } from './mail-settings'
 import { addressOf, farPicture, indentIn, isFar, keepFar, toMail } from './mail-markup'
 import { MailText, MailTable, withSpareLines } from './mail-tables'
 import { familiarMarkup, keptBlocks } from './read-mail'
-import { writeOutTableStyles } from './table-styles'
 
 const { Registry, Scope, StyleAttributor } = Parchment
 const Delta = Quill.import('delta')
