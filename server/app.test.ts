@@ -208,7 +208,13 @@ test('while another program holds the database everybody can read, and save afte
       ...{ bsuc: false, undecided: true },
       msg: '数据正被其他程序占用，请稍后再试',
     })
-  expect(await call('sysrun_logininfo', {}, 'core', token)).toMatchObject({ bsuc: true })
+  const readings = {
+    sysrun_logininfo: {},
+    sysrun_getwebmsg: {},
+    sysrun_voucherdata: { formid: 'order', key: 'order-1' },
+  }
+  for (const [name, fields] of Object.entries(readings))
+    expect(await call(name, fields, 'core', token), name).toMatchObject({ bsuc: true })
   expect(lastActive()).not.toBe(now.toISOString())
   release()
   expect(await call('sysrun_logininfo', {}, 'core', token)).toMatchObject({ bsuc: true })

@@ -57,6 +57,18 @@ export async function whenFree(db: Db, work: () => unknown, goesOn = false): Pro
   while (!db.attempt(work, goesOn)) await setTimeout(50)
 }
 
+/**
+ * For what is noted by the way, such as who has looked at a record. While another program holds the file or has filled the
+ * disk, people read all the same, and nothing is noted.
+ */
+export function ifWritable(db: Db, work: () => unknown): void {
+  try {
+    db.attempt(work)
+  } catch (error) {
+    if (!isOnFullDisk(error)) throw error
+  }
+}
+
 export const databaseFile = (folder: string): string => join(folder, 'platform.db')
 
 /**

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { isSameCode } from '../../common/same-code'
 import { dayOf } from './dates'
-import { isOnFullDisk, type Db } from './database'
+import { ifWritable, type Db } from './database'
 import type { CallContext, ChosenDate, Right, SessionClaim, User } from './operation'
 
 export interface Session {
@@ -182,16 +182,12 @@ export function pushIdsOf(db: Db, person: string): string[] {
   return db.list("select push_id from sessions where person = ? and push_id <> ''", person)
 }
 
-/** While another program holds the database or has filled the disk, a later request will do, and people can read. */
+/** Where it can't be noted, a later request will do. */
 export function noteActivity(db: Db, { info, lastActive }: Session, now: Date, idleHours: number): void {
   // A session of seconds, for trying what follows, has to be prolonged too.
   const pause = Math.min(notedEvery, (idleHours * hour) / 10)
   if (now.getTime() - Date.parse(lastActive) < pause) return
-  try {
-    db.attempt(() => reviveSession(db, info, now))
-  } catch (error) {
-    if (!isOnFullDisk(error)) throw error
-  }
+  ifWritable(db, () => reviveSession(db, info, now))
 }
 
 function hoursBefore(now: Date, hours: number): string {

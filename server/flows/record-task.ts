@@ -13,7 +13,7 @@ import type { ApprovalTaskInfo, BodyFieldRules, FieldRules, TaskSettings } from 
 import type { LostFields, RecordFromClient, RowFromClient } from '../../common/wire/record'
 import { lostFieldsOf } from '../company/lost-fields'
 import { sectionsOf, withFields, type DataModel, type ModelBody, type ModelField } from '../company/model'
-import type { Db, Row } from '../core/database'
+import { ifWritable, type Db, type Row } from '../core/database'
 import { timeOf } from '../core/dates'
 import { settleMessages } from '../core/messages'
 import { refuse } from '../core/operation'
@@ -105,7 +105,7 @@ export function taskOnRecord(
   key: string,
   { person, node, type, now }: { person: string; node: string; type: string; now: Date },
 ): RecordTask {
-  if (model.flow && key) settleMessages(db, person, key)
+  if (model.flow && key) ifWritable(db, () => settleMessages(db, person, key))
   const found = findOwn(db, model, key, person, node)
   const isNotice = ![taskTypes.approval, taskTypes.work].includes(type)
   const ended =
@@ -115,10 +115,12 @@ export function taskOnRecord(
   if (!found) return { approveset: {}, fieldinfo: { head: [], body: [] }, task: null, ended }
   const { task, data } = found
   // Whoever opens the record has taken notice, however often they were told.
-  db.run(
-    `update flow_tasks set state = '已读', done = ? where person = ? and state = '未读' and arrived <> ''
-       and run in (select id from flow_runs where model = ? and record_key = ?)`,
-    ...[timeOf(now), person, model.code, key],
+  ifWritable(db, () =>
+    db.run(
+      `update flow_tasks set state = '已读', done = ? where person = ? and state = '未读' and arrived <> ''
+         and run in (select id from flow_runs where model = ? and record_key = ?)`,
+      ...[timeOf(now), person, model.code, key],
+    ),
   )
   const votes = task.kind === 'approval' && isVote(data) ? '1' : '0'
   return {

@@ -5,7 +5,7 @@ import { findModel } from '../company/company'
 import { withLostFields } from '../company/lost-fields'
 import { recordLimit, type DataModel, type ModelField } from '../company/model'
 import { stateFieldsOf } from '../company/tables'
-import type { Row } from '../core/database'
+import { ifWritable, type Row } from '../core/database'
 import {
   isRecord,
   operation,
@@ -160,7 +160,7 @@ export const recordOperations = [
       const opened = { person: user.code, node, type, now }
       const { task, ended, ...approval } = taskOnRecord(db, model, key, opened)
       const data = dataOf({ db, user }, model, key, bodyf)
-      if (data.head.length) noteView(db, model.code, key, user.code, now)
+      if (data.head.length) ifWritable(db, () => noteView(db, model.code, key, user.code, now))
       // Nobody is offered what the submitter alone may do.
       if (isHeld(db, model, key, user.code, mayUse(user, 'admin'))) approval.approveset.bwithdraw = '0'
       return reply({

@@ -1,4 +1,4 @@
-import type { Db } from '../core/database'
+import { ifWritable, type Db } from '../core/database'
 import { countUnread } from '../core/messages'
 import { commaList, operation, reply } from '../core/operation'
 import { shortSaid, takeSaid } from '../core/said'
@@ -46,10 +46,12 @@ export const messageOperations = [
   operation('sysrun_unreamsgcount', { right: 'user' }, (_, { db, user }) => countUnread(db, user.code)),
 ]
 
-/** Whatever has fallen due since the person last asked becomes a message. */
+/** Whatever has fallen due since the person last asked becomes a message, now or when they ask again. */
 export function receiveMessages(db: Db, person: string, now: Date): void {
-  deliverWaiting(db, person, now)
-  remind(db, person, now)
+  ifWritable(db, () => {
+    deliverWaiting(db, person, now)
+    remind(db, person, now)
+  })
 }
 
 /** The newest that have not been shown yet. Earlier ones count as shown: later they would pass for new. */
@@ -62,12 +64,14 @@ function notificationsFor(db: Db, person: string): Notification[] {
   )
   const earlier = found.splice(mostNotified)[0]
   if (earlier) {
-    db.run(
-      `update web_messages set shown = 1
-       where person = ? and read = 0 and shown = 0 and created > '' and (created, id) <= (?, ?)`,
-      person,
-      earlier.created,
-      earlier.id,
+    ifWritable(db, () =>
+      db.run(
+        `update web_messages set shown = 1
+         where person = ? and read = 0 and shown = 0 and created > '' and (created, id) <= (?, ?)`,
+        person,
+        earlier.created,
+        earlier.id,
+      ),
     )
   }
   return found.reverse().map(({ id, title, body, said: pieces }) => {

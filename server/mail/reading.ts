@@ -1,6 +1,6 @@
 import type { MailAttachment, ReceivedMail, StoredMail } from '../../common/wire/mail'
 import { timeOf } from '../core/dates'
-import type { Db } from '../core/database'
+import { ifWritable, type Db } from '../core/database'
 import { operation, refuse, reply, required } from '../core/operation'
 import { storeOf } from '../files'
 import { sendFile } from '../files/download'
@@ -42,7 +42,7 @@ export const readingOperations = [
     { fields: { mailid: required }, right: 'user' },
     async ({ mailid }, { db, user }) => {
       const mail = knownMail(db, user, mailid)
-      db.run('update mails set read = 1 where id = ?', mail.id)
+      ifWritable(db, () => db.run('update mails set read = 1 where id = ?', mail.id))
       const attachments = filesOfMail(db, mail.id).map(({ id, name }): MailAttachment => ({
         id,
         cfilename: name,
