@@ -37,6 +37,10 @@ test.each([
   expect(readValue(text, { kind: 'datetime', pattern }, '2024/05/17 09:30:00')).toEqual({ value })
 })
 
+test('a time alone is no day', () => {
+  expect(readValue('10:30', { kind: 'date' })).toEqual({ value: '', fault: 'unread' })
+})
+
 test('a mark is no code of other choices', () => {
   const levels = [...yesNo('High', 'Low'), { value: 2, label: 'None' }]
   expect(readValue('√', { kind: 'choice', choices: levels })).toEqual({ value: '', fault: 'unknown' })

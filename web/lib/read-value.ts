@@ -193,6 +193,8 @@ export const storedDate = (date: Date, { kind }: { kind: DateKind | 'time' }): s
   kind === 'datetime' || kind === 'time' ? getDateTime(date) : getDate(keptDay(date, kind))
 
 function dateIn(text: string, { kind, pattern, writtenOn }: ValueForm, corrected: unknown): Date | undefined {
+  const hasTime = kind === 'datetime' || kind === 'time'
+  if (!hasTime && isTimeAlone(text)) return undefined
   const time = kind === 'time' ? readTime(text) : undefined
   return readTyped(time ?? text, pattern, corrected, writtenOn?.(text))
 }
