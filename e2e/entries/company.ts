@@ -115,7 +115,7 @@ const cellFields: Partial<Record<string, Partial<ModelField>>> = {
 }
 
 /** Columns for all kinds of cells that a grid offers. */
-const columns = columnValueRows
+export const cellColumns = columnValueRows
   .flatMap(
     ({ path, editor }) =>
       (path === 'edittype' && editor && 'choices' in editor ? editor.choices : []) as unknown as [string][],
@@ -128,7 +128,7 @@ function columnFor(type: string): { field: ModelField; column: GridColumn } {
   return { field, column: { ...(cols as GridColumn[])[0], edittype: type as EditType } }
 }
 
-const cells = columns.map(({ field }) => field)
+const cells = cellColumns.map(({ field }) => field)
 
 const regions = [
   {
@@ -233,7 +233,7 @@ const files = {
           name: 'cells',
           usercssname: 'cells',
           visible: true,
-          cols: columns.map(({ column }) => column),
+          cols: cellColumns.map(({ column }) => column),
         },
       ],
     },
