@@ -1233,7 +1233,6 @@ it('tells the columns of tables, queries and targets', async () => {
     sub: ['text', '1002', '100201', '6602', '660201'],
     item: ['text', '10023', '10045', '10067'],
     room: ['text', '101', '1201', 'A12'],
-    chapter: ['text', '1.9', '1.10', '2'],
     none: ['text'],
   }
   const rows = [1, 2, 3, 4].map((at) => Object.values(figures).map((column) => `'${column[at] ?? ''}'`))

@@ -77,12 +77,8 @@ function typedBy(rows: Row[], column: Column, connection: string): Column {
   const written = texts.filter(isWritten).map((text) => text.trim())
   const areSuch = (pattern: RegExp) => written.length > 0 && written.every((text) => pattern.test(text))
   const areRound = areSuch(/^[1-9]\d{0,2}00$/)
-  const lengthsOf = (texts: string[]) => new Set(texts.map(({ length }) => length)).size
-  const areCodes = areSuch(/^\d{3,}$/) && lengthsOf(written) === 1
-  // Behind the chapter 1.9 comes 1.10.
-  const decimals = written.flatMap((text) => text.split('.')[1] ?? [])
-  const areChapters = decimals.some((text) => text.endsWith('0')) && lengthsOf(decimals) > 1
-  const isRanged = areRound || (areSuch(/^\d+(\.\d+)?$/) && !areCodes && !areChapters)
+  const areCodes = areSuch(/^\d{3,}$/) && new Set(written.map(({ length }) => length)).size === 1
+  const isRanged = areRound || (areSuch(/^\d+(\.\d+)?$/) && !areCodes)
   const use = { isDay: areSuch(/^(19|20)\d{6}$/), isRanged, isQuoted: isRanged && !areRound }
   return { ...column, type: meaningOf(texts, use) }
 }
