@@ -104,6 +104,6 @@ function readingOf(texts: readonly string[], isAsked = false) {
   const days = texts.filter((text) => timeIn(text) !== undefined)
   // "202611" is a number, until it meets "2026-11".
   if (days.length > texts.length / 2 && days.some((text) => readNumber(text) === undefined)) return timeIn
-  const use = { isCompared: true, isRanged: true, isSummed: isAsked }
+  const use = { isCompared: true, isRanged: true, isCounted: isAsked }
   return meaningOf(texts, use) === 'number' ? readNumber : undefined
 }

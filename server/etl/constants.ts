@@ -63,7 +63,7 @@ export function readConstants(
   function isEnd(place: number): boolean {
     const [first, , before = '', , after = ''] = [-3, -2, -1, 0, 1].map((step) => tokens[place + step])
     const isSecond = /^and$/i.test(before) && /^between$/i.test(first ?? '')
-    return after !== '||' && (isSecond || /^([<>]=?|between)$/i.test(before) || /^[<>]=?$/.test(after))
+    return isSecond || /^([<>]=?|between)$/i.test(before) || /^[<>]=?$/.test(after)
   }
 
   /** Whoever asks for days by "=" or "in" means all their times, and by the empty text or the dash of a sheet what is missing. */
@@ -176,8 +176,7 @@ export function readConstants(
     const faults = use.places.flatMap((place) => {
       if (constants[place] === undefined) return []
       others.delete(place)
-      // "substr(day, 1, 4) || substr(day, 6, 2)" is no beginning.
-      if (call === undefined || !use.words.includes('||')) readBeside(column, place, use, call !== undefined)
+      readBeside(column, place, use, call !== undefined)
       return endFaults(column, place)
     })
     const equal = equality.exec(words.slice(use.start, use.end).join(' ').replace(reversed, '$1$4 $3 $2'))

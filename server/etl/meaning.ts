@@ -5,8 +5,6 @@ import { readNumber } from '../../common/read-number'
 /** What a statement does with a column, wherever that is. */
 export interface Use {
   isCounted?: boolean
-  /** Without taking anything out of it before. */
-  isSummed?: boolean
   /** With a number. */
   isCompared?: boolean
   /** By "<", or as one of several in "max(debit, credit)". */
@@ -55,12 +53,9 @@ export function meaningOf(all: readonly string[], use: Use): 'number' | 'date' |
   )
   const areMost = ({ length }: string[]) => length > texts.length / 2
   if (areMost(days) && !texts.some(isAccount) && (use.isDay || numbers.length < texts.length)) return 'date'
-  if (!use.isSummed && !(use.isCounted ? numbers.length : areMost(numbers))) return 'text'
-  // Nobody writes codes like "1,234.50", "¥20" and "-5". "(1)" is the first of several, unless it stands among others.
-  const bracketed = numbers.filter((text) => /^\(/.test(text)).length
-  const isAmount =
-    numbers.some((text) => /[^\d.+()\s]/.test(text)) || (bracketed && bracketed < numbers.length)
-  if (isAmount) return 'number'
+  if (!use.isCounted && !areMost(numbers)) return 'text'
+  // Nobody writes codes like "1,234.50", "¥20" and "-5". "(1)" may be the first of several.
+  if (numbers.some((text) => /[^\d.+()\s]/.test(text))) return 'number'
   if (texts.some((text) => /^0\d|^\d+(\.\d+){2}/.test(text))) return 'text'
   if (use.isCounted) return 'number'
   if (areCodes(texts, use)) return 'text'

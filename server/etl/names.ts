@@ -92,13 +92,6 @@ export function readStatement({ text, values }: Sql, inputs: readonly Named[]) {
     }
   }
 
-  /** Whether an expression is a number, or computes with columns. */
-  const isComputed = ([start, end]: Span) =>
-    (end === start + 1 && typeof constants[start] === 'number') ||
-    [...tokens.keys()]
-      .slice(start, end)
-      .some((place) => columnsAt(place).length > 0 && !conditionOf(place) && useAt(place).isCounted)
-
   function partsOf([start, end]: Span, way = '', mayMiss = false): Part[] {
     const [own] = tokens[start] === '(' ? (selectAt(start + 2)?.columns ?? []) : []
     // A sum of no rows is 0.
@@ -157,8 +150,7 @@ export function readStatement({ text, values }: Sql, inputs: readonly Named[]) {
         ({ of, way, mayMiss }) => mayMiss && others.some((each) => each.of === of && each.way !== way),
       )
     },
-    /** How often it reads a table, and whether it has all columns of one. */
-    reads,
+    /** Whether it has all columns of a table. */
     readsAll: selects.some(({ isWhole }) => isWhole),
     /** Whether a column only leaves a query that chooses rows: its values are made of those alone. */
     isPassedOn: (column: Column) => isPlain && !used.has(column),
@@ -167,7 +159,6 @@ export function readStatement({ text, values }: Sql, inputs: readonly Named[]) {
     /** Columns that "except", "intersect" or "union" bring together. */
     united: queries
       .filter(({ selects }) => selects.length > 1)
-      .flatMap((query) => query.names.map((_, place) => spansOf(query, place)))
-      .map((parts) => ({ columns: given(parts), isComputed: parts.some(isComputed) })),
+      .flatMap((query) => query.names.map((_, place) => given(spansOf(query, place)))),
   }
 }

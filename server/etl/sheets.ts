@@ -48,18 +48,17 @@ export function readSheets(statement: Statement, columns: ReadonlyMap<Column, st
       readings.set(column, {
         type,
         keepsWords: texts.some((text) => words.includes(text)),
-        countsDays: type === 'date' && !use.isCounted && texts.some(isCountedDay),
+        countsDays: type === 'date' && texts.some(isCountedDay),
       })
   }
   for (const column of columns.keys()) read(column, uses.get(column))
   // They make one column: a union has texts behind all numbers, and "except" finds none among them.
-  for (const { columns: group, isComputed } of statement.united) {
+  for (const group of statement.united) {
     const types = group.map(([, column]) => kindOf({ ...column, ...readings.get(column) }))
     const texts = group.flatMap(([, column]) => columns.get(column) ?? [])
     for (const [, column] of group.filter(([, column]) => columns.has(column)))
       if (types.includes('date')) read(column, { ...uses.get(column), isDay: true })
-      else if (isComputed || types.includes('number'))
-        read(column, { ...uses.get(column), isCompared: true }, texts)
+      else if (types.includes('number')) read(column, { ...uses.get(column), isCompared: true }, texts)
   }
   return readings
 }
@@ -81,7 +80,6 @@ function usesIn(statement: Statement, columns: ReadonlyMap<Column, string[]>): M
     if (!named.length) continue
     const { made, isCounted, isOrder, places, compared: constants } = useAt(at)
     const isSorted = /^(order|(max|min)\(\))$/.test(made)
-    const beside = [tokens[tokens[at - 1] === '.' ? at - 3 : at - 1], tokens[at + 1]]
     const after = tokens.slice(at + 1, at + 12).join('')
     const others = places.filter((place) => place !== at).flatMap(columnsAt)
     for (const [, column] of named) {
@@ -97,7 +95,6 @@ function usesIn(statement: Statement, columns: ReadonlyMap<Column, string[]>): M
             : /^(not)?like'.*[(,¥￥]/i.test(after)
       add(column, {
         isCounted,
-        isSummed: isCounted && !/^(replace|[lr]?trim)\(\)$/.test(made),
         isCompared:
           constants.some((each) => typeof each === 'number') ||
           others.some(isOtherwise) ||
@@ -107,7 +104,7 @@ function usesIn(statement: Statement, columns: ReadonlyMap<Column, string[]>): M
         isQuoted: places.some((place) => tokens[place]?.startsWith("'")),
         isSorted,
         isDay:
-          (takesDays(tokens, at) && !beside.includes('||')) ||
+          takesDays(tokens, at) ||
           storedParts.test(made + after) ||
           constants.some(namesDays) ||
           others.some(holdsDay),

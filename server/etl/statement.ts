@@ -81,10 +81,9 @@ export async function overTables(given: Sql, tables: readonly Table[], reader: R
     const name = identifier(table.name)
     // With a limit the database computes each value once, and otherwise whenever it is named. It reads the rows alone that it needs.
     const text = rows.sql.text.replace(/(\nlimit -1)?$/, '\nlimit -1')
-    const isShared = isRepeated || statement.reads > 1
     if (rows.isComputed || (isRepeated && !table.madeName))
       parts.push({
-        text: `${name} as ${isShared ? 'materialized ' : ''}(\n${text}\n)`,
+        text: `${name} as ${isRepeated ? 'materialized ' : ''}(\n${text}\n)`,
         values: rows.sql.values,
       })
     else if (table.madeName && table.madeName !== name)
