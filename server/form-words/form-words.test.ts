@@ -397,6 +397,10 @@ test('whoever swaps the ends of a switch reads what records show, and nothing of
     const told = await save(design.replace(ends('1', '0'), ends(on, off)))
     expect(told.replace(/\d+/g, '#')).toBe(notice)
   }
+  const twin = { type: 'switch', field: 'burgent', title: '加急' }
+  form('twin', { trueval: '1', falseval: '0' }, { more: twin })
+  expect(await save(design.replace(ends('1', '0'), ends('0', '1')))).toContain('在几张表单中名称不同')
+  await save(design)
 })
 
 test('whoever saves a form reads which of its choices no record takes', async () => {

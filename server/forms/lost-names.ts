@@ -58,13 +58,12 @@ function changedNames(db: Db, model: DataModel, before: Names): Sentence[] {
   const inLists = once(() => codesInLists(db, model))
   return model.fields.flatMap((field): Sentence[] => {
     const { name, title } = field
-    const { inputs } = codes(field)
-    const named = namedIn(codes, field)
+    const { inputs, named } = codes(field)
     if (inputs.some(({ choiceRows }) => choiceRows)) return []
     const known = [...(before.get(name) ?? [])]
     const isNamed = (code: string) => named.some((one) => one.code === code)
     const isListed = (code: string) =>
-      inLists().every((list) => namedIn(list, field).some((one) => one.code === code))
+      inLists().every((list) => list(field).named.some((one) => one.code === code))
     const lost = known.filter(([code]) => !isNamed(code) && !isListed(code))
     const recoded = named.flatMap((choice) => {
       const former = known.filter(([, old]) => old === choice.name)
@@ -87,7 +86,10 @@ function changedNames(db: Db, model: DataModel, before: Names): Sentence[] {
       ),
     ]
     const unclear = lost.filter(([code]) => namesOf(code).length > 1)
-    const former = lost.filter(([code]) => !namesOf(code).length)
+    const shown = namedIn(codes, field)
+    const former = lost.filter(
+      ([code]) => !namesOf(code).length && !shown.some((choice) => choice.code === code),
+    )
     const count = countWith(db, model, name, former)
     return [
       ...(moved.length ? [say`已有单据的“${title}”现在显示为另一个选项：${moved}`] : []),
