@@ -43,6 +43,11 @@ function design(id: string, list: object[], { stopuse = 0, sets = [] as DataSet[
     rereadForm(server.db, id)
   })
 }
+function restrict(id: string, limit: string) {
+  const set = "update form_data_sets set definition = json_set(definition, '$.clocksql', ?) where form = ?"
+  server.db.run(set, limit, id)
+  rereadForm(server.db, id)
+}
 const written = (...names: string[]) => ({
   options: names.map((label, at) => ({ value: String(at + 1), label })),
 })
@@ -137,10 +142,7 @@ test.each([
 test('whoever saves or imports what their form does not show reads which records these are, and why', async () => {
   design('till', [{ type: 'text', field: 'cpayment', title: '结算' }])
   const limit = "cmemo = '急' and (cpayment = 'cash' or cpayment = '{paid}')"
-  const set =
-    "update form_data_sets set definition = json_set(definition, '$.clocksql', ?) where form = 'till'"
-  server.db.run(set, limit)
-  rereadForm(server.db, 'till')
+  restrict('till', limit)
   const line = { 'order_lines.cproduct': 'P0101', 'order_lines.iquantity': 1 }
   const notices = async (name: string, asked: object, limitvalues = '{}') =>
     (await ask<{ notice?: string }>(name, { vo: 'order', formid: 'till', limitvalues, ...asked })).notice
@@ -338,8 +340,15 @@ test('what a form has given up keeps its name in lists, on paper and where its r
     '"choices":[{"code":"1","name":"整托"},{"code":"2","name":"整箱"},{"code":"3","name":"木箱"}',
   )
   const list = companyOf(server.db).lists.get('order_list')
-  const names = list && (await namesFromForms({ db: server.db, user: { ...guest, code: 'chenhai' } }, list))
-  expect(names?.caddress?.map(({ name }) => name)).toEqual(['整托', '整箱', '木箱'])
+  const caller = { db: server.db, user: { ...guest, code: 'chenhai' } }
+  const namesOn = async (page?: string) =>
+    list && (await namesFromForms(caller, list, page)).caddress?.map(({ name }) => name)
+  expect(await namesOn()).toEqual(['整托', '整箱', '木箱'])
+  // A page offers what its own rows hold.
+  const datasets = [{ kind: 'datalist', code: 'rows', list: 'order_list' } as const]
+  storeFormFile(server.db, 'paid', { title: 'paid', datasets, design: { form: {}, list: [] } })
+  restrict('paid', "cpayment = 'quarterly'")
+  expect(await namesOn('paid')).toEqual(['整托', '整箱'])
 })
 
 test('whoever saves a form reads which codes lists can no longer name, and why', async () => {

@@ -3,9 +3,11 @@ import { fieldPath } from '../../common/following-fields'
 import { sectionsOf, tableOf, withFields, type DataModel, type ModelField } from '../company/model'
 import type { Source } from '../company/source'
 import type { FieldChoice, FormNames } from '../../common/wire/form'
-import type { Db, Row } from '../core/database'
+import type { Db, Row, Sql } from '../core/database'
 import { quoteName } from '../core/quote-name'
-import { formsWithModel, type Caller } from '../rights/forms'
+import { formsWithModel, limitOnPage, type Caller } from '../rights/forms'
+import { limitSql } from '../rights/limits'
+import { formsOf } from '../rights/stored-forms'
 import { codesOf, type FieldCodes } from './codes'
 import { severalIn } from './field-inputs'
 import { lookedUpNames } from './queried-choices'
@@ -102,15 +104,16 @@ export function sourceAsShown(db: Db, source: Source): Source {
 /** In characters, of all names that were looked up for a list: pages send them with each of its queries. */
 const mostNamed = 40_000
 
-/** The names of codes that can be chosen today, and of others that some record still holds. */
-function namesInUse(db: Db, model: DataModel, field: string, { named, offered }: FieldCodes): FieldChoice[] {
+/** The names of codes that can be chosen today, and of others that some of the rows still hold. */
+function namesInUse(db: Db, rows: Sql, field: string, { named, offered }: FieldCodes): FieldChoice[] {
   const isOffered = ({ code }: FieldChoice) => offered.some((choice) => choice.code === code)
   const former = named.filter((choice) => !isOffered(choice)).map(({ code }) => code)
   if (!former.length) return named
   const held = db.list(
-    `select value from json_each(?) where exists
-       (select 1 from ${tableOf(model)} where instr(',' || ${quoteName(field)} || ',', ',' || value || ','))`,
+    `select code.value from json_each(?) code where exists
+       (select 1 from ${rows.text} and instr(',' || ${quoteName(field)} || ',', ',' || code.value || ','))`,
     JSON.stringify(former),
+    ...rows.values,
   )
   return named.filter((choice) => isOffered(choice) || held.includes(choice.code))
 }
@@ -119,13 +122,13 @@ function namesInUse(db: Db, model: DataModel, field: string, { named, offered }:
  * What forms call the codes in the rows that a page shows, and offers to whoever looks for some. Names that the list's own file
  * has for them count before these.
  */
-export async function namesFromForms(
-  caller: Caller,
-  { model, fields }: Source,
-  page?: string,
-): Promise<FormNames> {
+export async function namesFromForms(caller: Caller, source: Source, page = ''): Promise<FormNames> {
+  const { model, fields } = source
   const found: FormNames = {}
   if (!model) return found
+  const limit = limitOnPage(source, formsOf(caller.db).get(page))
+  const { text, values } = limit ? limitSql(limit, fields, caller.user) : { text: '1', values: [] }
+  const rows = { text: `${tableOf(model)} where ${text}`, values }
   const codes = codesOf(caller.db, model, page)
   const ofModel = new Set(model.fields.map(({ choices }) => choices))
   const until = soon()
@@ -133,7 +136,7 @@ export async function namesFromForms(
   for (const field of fields.values()) {
     if (field.choices && !ofModel.has(field.choices)) continue
     const known = codes(field)
-    const named = namesInUse(caller.db, model, field.name, known)
+    const named = namesInUse(caller.db, rows, field.name, known)
     const names = named.length ? named : await lookedUpNames(caller, known.inputs, { until })
     const size = named.length ? 0 : JSON.stringify(names).length
     if (size > room || isDeepStrictEqual(names, field.choices ?? [])) continue

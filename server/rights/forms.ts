@@ -3,6 +3,7 @@ import { say } from '../../common/sentence'
 import { companyOf, findModel } from '../company/company'
 import { tableOf, type DataModel } from '../company/model'
 import { joined } from '../company/search'
+import type { Source } from '../company/source'
 import { recordFields } from '../company/tables'
 import type { Fields } from '../company/where'
 import type { Db, Sql } from '../core/database'
@@ -188,15 +189,18 @@ export function recordsInTurn(
   const limits = pages.flatMap((page) =>
     page.lists.flatMap((name) => {
       const list = companyOf(db).lists.get(name)
-      const limit = page.limits.lists.get(name)
-      const parts = [list?.condition ?? [], limit?.condition ?? []].flat()
-      return list?.model === model
-        ? [parts.length ? { ...limit, condition: { kind: 'and', parts } as const } : undefined]
-        : []
+      return list?.model === model ? [limitOnPage(list, page)] : []
     }),
   )
   const listed = limits.length ? anyOf(limits, recordFields(model), user) : undefined
   return own && listed ? joined([own, listed], 'and') : (own ?? listed)
+}
+
+/** What a page shows of a list: nothing for all rows. */
+export function limitOnPage({ name, condition }: Source, page: Form | undefined): Limit | undefined {
+  const limit = page?.limits.lists.get(name)
+  const parts = [condition ?? [], limit?.condition ?? []].flat()
+  return parts.length ? { ...limit, condition: { kind: 'and', parts } } : undefined
 }
 
 /** What one of the limits lets through; nothing when one of them is none. */
