@@ -414,3 +414,14 @@ test.each(['from_day_orders', 'day_ds1'])(
     expect(asked()).toMatchObject({ typeid: 'orders', start: '0' })
   },
 )
+
+test('a press asks for the first page, unless that is on its way', async () => {
+  const host = makeHost({ filterdata: { day_ds1: '2024/01/01' } })
+  const press = () => host.autoListFilter('day_ds1')
+  for (const ask of [() => host.followFilter('day_ds1'), press, () => host.toPage(2, 'b'), press, press])
+    ask()
+  await vi.waitFor(() => expect(reply.mock.calls.map(([{ start }]) => start)).toEqual(['0', '50', '0']))
+  await load(host, 'b')
+  press()
+  await vi.waitFor(() => expect(reply).toHaveBeenCalledTimes(5))
+})

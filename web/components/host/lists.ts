@@ -72,6 +72,8 @@ export interface ListOptions extends ListFilter {
   repflag?: unknown
   /** "1" from a timer. */
   sys_auto?: string
+  /** By a key or button, which need no second answer to what is being asked. */
+  isPressed?: boolean
   /** Callers send more, which counts for nothing. */
   limit?: unknown
 }
@@ -266,6 +268,9 @@ function listsOf(host: Host, { isPortal }: ListRules): Lists {
     const asked = pagesItself(control) ? { ...options, start: 1 } : options
     const filter = nextFilter(keptFilter(host, dataSource), asked)
     const query = queryOf(list, options, filter)
+    const last = lastLoads.get(dataSource)
+    const isAsked = loader.isOpen(dataSource) && last && questionText(query) === questionText(last.asked)
+    if (options.isPressed && isAsked) return undefined
     if (isShown) {
       host.remotefilter[dataSource] = filter
       const { sort } = firstOrder(list)
@@ -280,7 +285,6 @@ function listsOf(host: Host, { isPortal }: ListRules): Lists {
     }
     if (!isShown) return query
     heldUp.delete(dataSource)
-    const last = lastLoads.get(dataSource)
     // Pages that went by different names would overlap, and leave out other rows.
     if (last && options.ispaging) query.columnwords = last.asked.columnwords
     last?.unfollow()
@@ -488,7 +492,7 @@ function listsOf(host: Host, { isPortal }: ListRules): Lists {
     autoListFilter(name) {
       for (const part of partsOn(host)) part.autoListFilter(name)
       const lists = filteredLists(name)
-      leaveLists(lists, name, () => loadFirstPages(lists))
+      leaveLists(lists, name, () => loadFirstPages(lists, { isPressed: true }))
     },
     followFilter(name, options) {
       for (const part of partsOn(host)) part.followFilter(name, options)
@@ -505,6 +509,8 @@ function listsOf(host: Host, { isPortal }: ListRules): Lists {
     },
   }
 }
+
+const questionText = (query: Params) => narrowingText(query) + textOfPage(query)
 
 /** The last page of a list that has become shorter than the page that was asked for. */
 function pageInstead({ start, limit }: Params, { data, totalCount }: ListPage): number | undefined {

@@ -124,7 +124,7 @@ export function createSearchButton(form: Host, props: FilterProps): SearchButton
       filter.btnstate = 1
       setTimeout(() => (filter.btnstate = 0), clickGuard)
       filter.showFilterPanel(false)
-      filter.search({ where: filter.filterstr1, ...fromFirstPage })
+      filter.search({ where: filter.filterstr1, ...fromFirstPage, isPressed: true })
     },
 
     showAdvance(command) {
