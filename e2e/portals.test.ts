@@ -63,11 +63,14 @@ test('a customer leads to the unpaid orders that make up its sum', async () => {
   await expect.poll(() => sums.innerText()).toContain(owed)
 })
 
-test('a board is printed as a whole', async () => {
-  const page = await openAs('zhangwei', '/pshow?formid=sales_board')
+test.each([
+  ['a board', '/pshow?formid=sales_board', 2],
+  ['an order with its 50 lines', '/show?formid=order&key=order-2000', 4],
+])('%s is printed as a whole', async (_, route, sheets) => {
+  const page = await openAs('zhangwei', route)
   await expect.poll(() => page.getByRole('row').count()).toBeGreaterThan(10)
   const paper = (await page.pdf()).toString('latin1')
-  expect(paper.match(/\/Type \/Page\b/g)).toHaveLength(2)
+  expect(paper.match(/\/Type \/Page\b/g)).toHaveLength(sheets)
 })
 
 test('a board draws no figures of a filter that its user has gone on from, and says where it waits for others', async () => {

@@ -33,12 +33,20 @@ export function printElement(element: HTMLElement): void {
   window.print()
 }
 
+type Page = () => HTMLElement | null
+
+/** In the order in which they were opened: the last one lies above the others. */
+const pages: Page[] = []
+const isShown = (page: Page) => !!page()?.getClientRects().length
+
 /** The same for a page whose user prints it by the browser. What it gives ends that. */
-export function printsWhole(page: () => HTMLElement | null): () => void {
+export function printsWhole(page: Page): () => void {
   const listeners = new AbortController()
   const { signal } = listeners
+  pages.push(page)
   const begin = () => {
-    const element = document.querySelector('.print-root') ? null : page()
+    const isMeant = pages.filter(isShown).at(-1) === page && !document.querySelector('.print-root')
+    const element = isMeant ? page() : null
     if (element) window.addEventListener('afterprint', spread(element), { once: true })
   }
   window.addEventListener('beforeprint', begin, { signal })
@@ -49,7 +57,10 @@ export function printsWhole(page: () => HTMLElement | null): () => void {
     window.print()
   }
   window.addEventListener('keydown', print, { signal })
-  return () => listeners.abort()
+  return () => {
+    listeners.abort()
+    pages.splice(pages.indexOf(page), 1)
+  }
 }
 
 /** Makes an element all that is on paper, whole and as wide as that. What it gives takes it back. */
