@@ -46,6 +46,7 @@ function board(): DataTransfer {
 
 test.each([
   ['a plain value', [['a "b" <c>']]],
+  ['an empty cell', [['']]],
   ['a text of two lines', [['a\n"b"']]],
   ['a quoted text', [['"a"']]],
   ['a column that ends blank', [['a'], [''], ['']]],

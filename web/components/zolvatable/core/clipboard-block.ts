@@ -71,8 +71,10 @@ export function copiedBlock(copied: DataTransfer | null, isLongText: boolean): C
 }
 
 /** The same for whoever pastes into no text: a single value is a block, too. */
-export const copiedCells = (copied: DataTransfer | null): CopiedCells =>
-  copiedBlock(copied, false) ?? [[withoutEnd(copied?.getData('text/plain') ?? '')]]
+export function copiedCells(copied: DataTransfer | null): CopiedCells {
+  const text = copied?.getData('text/plain') ?? ''
+  return copiedBlock(copied, false) ?? [[!text && isCopiedCell(copied) ? null : withoutEnd(text)]]
+}
 
 /** Says of a single value that it is all of a cell: without a table it looks like any text. */
 const cellMark = 'application/x-cell'

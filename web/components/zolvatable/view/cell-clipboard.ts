@@ -12,7 +12,13 @@ import type { Row } from '@/components/host/host'
 import { tellFaults } from '../cell-faults'
 import { tickText } from '../core/captions'
 import { isNumberColumn } from '../core/cell-form'
-import { copiedCells, putBlock, type CopiedCells, type CopiedNumber } from '../core/clipboard-block'
+import {
+  copiedCells,
+  isCopiedCell,
+  putBlock,
+  type CopiedCells,
+  type CopiedNumber,
+} from '../core/clipboard-block'
 import { countText } from '../core/count-text'
 import { isEditable } from '../core/edit-walk'
 import { shownDate } from '../edit/cell-value'
@@ -134,7 +140,7 @@ export function cellClipboard(
 
   /** A block that fits several times into the marked cells fills them all, as one line does with those below it. */
   function paste(event: ClipboardEvent): void {
-    const isEmpty = !event.clipboardData?.getData('text/plain')
+    const isEmpty = !event.clipboardData?.getData('text/plain') && !isCopiedCell(event.clipboardData)
     if (isEmpty || !grid.canedit || !cursorFocus.isAt(document.activeElement)) return
     grid.commitCell()
     const { rows: marked = [], columns = [] } = grid.cellsMeant() ?? {}
