@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os'
 import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vitest/config'
 import { alias, development } from './scripts/aliases.ts'
@@ -67,6 +68,8 @@ export default defineConfig(({ command }) => ({
     // These limits only end what hangs, also on a busy machine.
     testTimeout: 600_000,
     hookTimeout: 600_000,
+    // A single worker would get all files at once, and they would share their mocks.
+    maxWorkers: Math.max(2, availableParallelism() - 1),
     setupFiles: ['scripts/patient-waits.ts'],
     expect: { poll: { timeout: 60_000 } },
     // A log needs the failures alone; someone who waits likes to see that it goes on.
