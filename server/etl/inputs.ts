@@ -52,9 +52,10 @@ async function offerOf(
       ? undefined
       : await overTables(own, await tablesIn(own, connection, reader), reader, file)
   const from = made?.over(table ? `select * from ${made.text}` : made.text) ?? fromTable(table)
-  const query = { ...from, text: `select * from ${from.text}`, file }
-  if (made) await reader.check(query)
-  const { columns, rows } = await reader.lookAt(query)
+  if (made) await reader.check({ ...from, text: `select * from ${from.text}`, file })
+  // A table's fields are the same ones in a month without rows.
+  const all = table ? fromTable(table) : from
+  const { columns, rows } = await reader.lookAt({ ...all, text: `select * from ${all.text}`, file })
   const written = condition ? `select * from ${condition}` : sql
   const typed = (column: Column): Column =>
     table ? typedBy(rows, column, connection) : { ...column, type: made?.typeOf(column, rows) ?? column.type }
@@ -91,7 +92,7 @@ export async function offeredColumns(meta: EtlMeta, source: Source): Promise<Col
   if (meta.name === 'tableout' && meta.conncode === ownConnection.code)
     refuse(say`${ownConnection.name}只能读取，不能写入`)
   if (/^(sqlin|tablein|tableout)$/.test(meta.name)) {
-    const { columns, rows, connection } = await offerOf(meta, source)
+    const { columns, rows, connection } = await offerOf({ ...meta, where: '' }, source)
     return columns.map((column) => typedBy(rows, column, connection))
   }
   return refuse(say`节点[${meta.label}]没有可以获取的字段`)

@@ -92,6 +92,7 @@ export function readStatement({ text, values }: Sql, inputs: readonly Named[]) {
     }
   }
 
+  /** What an expression is made of, also behind the names that queries have given. A query in it counts by its column. */
   function partsOf([start, end]: Span, way = '', mayMiss = false): Part[] {
     const [own] = tokens[start] === '(' ? (selectAt(start + 2)?.columns ?? []) : []
     // A sum of no rows is 0.
@@ -106,7 +107,7 @@ export function readStatement({ text, values }: Sql, inputs: readonly Named[]) {
     isOpen: boolean,
   ) {
     // Some queries read themselves.
-    if (before.split(' ').includes(String(source?.place))) return []
+    if (source && before.split(' ').includes(String(source.place))) return []
     const [way, mayMiss] = [`${before} ${source?.place}`, isOpen || !!source?.mayMiss]
     if (column) return [{ of: column, way, mayMiss }]
     const parts: Part[] = inner.flatMap((each) => partsIn(each, way, mayMiss))

@@ -225,6 +225,14 @@ it('has equal rows of a table and of a query', async () => {
   expect(fault).toBe('去重去掉了 5 行相同的数据。要全部保留，请选择“不去重”')
 })
 
+it('has the fields of a sheet also where no row meets the condition', async () => {
+  const nodes = {
+    t: { name: 'tablein', conncode: 'trade', tablename: 'journal', where: "day > '2027'" },
+    s: { name: 'sum1', fields: [{ fieldname: 'amount', sumtype: 'sum' }] },
+  }
+  expect(await answer('select 1', nodes, 't>s')).toEqual({ rows: [''], fault: '' })
+})
+
 // Without an index the database would take minutes, and be stopped.
 it('looks up what a subquery asks for by an index', async () => {
   const open =
