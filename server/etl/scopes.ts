@@ -5,7 +5,7 @@ import { findColumn, nameIn, type Column, type Columns } from './columns'
 export type Span = readonly [start: number, end: number]
 
 /** What a "from" reads, by its name there: a table, or a query of the statement's own. */
-export interface Source<Table> {
+interface Source<Table> {
   /** Where it is named, which tells it from others of the same rows. */
   place: number
   name: string
@@ -25,7 +25,7 @@ interface Select<Table> {
 }
 
 /** One "select", or several that are united. The first names their columns. */
-export interface Query<Table> {
+interface Query<Table> {
   names: string[]
   selects: Select<Table>[]
 }

@@ -108,7 +108,7 @@ async function amountsIn(caller: Caller, file: { file: string }): Promise<string
 }
 
 /** As "decimal(12, 2)" and "money" do, unlike "number(4)". */
-export const takesDecimals = (type: string): boolean =>
+const takesDecimals = (type: string): boolean =>
   /dec|num|money|curr/i.test(type) && !/\( *\d+ *(, *0 *)?\)/.test(type)
 
 /** Runs what was checked. */
