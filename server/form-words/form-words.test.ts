@@ -148,7 +148,7 @@ test('whoever saves or imports what their form does not show reads which records
     (await ask<{ notice?: string }>(name, { vo: 'order', formid: 'till', limitvalues, ...asked })).notice
   const head = { ccode: 'X1', ccustomer: 'C0001', cmemo: '急', cpayment: 'monthly' }
   const body = '{"order_lines":[{"cproduct":"P0101"}]}'
-  const reason = '不在此窗体的范围内，这里不显示（限定条件：结算）'
+  const reason = '已经保存，但不在此窗体的范围内，这里不显示（限定条件：结算）'
   expect(await notices('sysrun_savevodata', { head: JSON.stringify(head), body })).toBe(`X1 ${reason}`)
   const rows = ['monthly', 'cash', 'quarterly'].map((cpayment, at) => ({
     ...{ ...head, ...line, link_id: String(at), ccode: `X${at + 2}`, cpayment },

@@ -48,6 +48,6 @@ export function hiddenRecords(
   const titles = new Set(inVain.flatMap(testsOf).map(({ field }) => findField(fields, field)?.title ?? field))
   return sayOf(
     names,
-    (records) => say`${records} 不在此窗体的范围内，这里不显示（限定条件：${[...titles]}）`,
+    (records) => say`${records} 已经保存，但不在此窗体的范围内，这里不显示（限定条件：${[...titles]}）`,
   )[0]
 }
