@@ -289,7 +289,7 @@ export function allowedRecord(code: string, key: string, caller: Caller, asking?
   if (mayRead(code, key, caller, asking)) return findModel(caller.db, code)
   if (asking) checkInUse(asking.form)
   const { title } = allowedModel(code, caller, undefined, key)
-  return refuse(say`这个窗口不显示这张${asking?.form.title || title}`)
+  return refuse(say`这个窗口不显示这张${title}`)
 }
 
 /** Lists are for those who may open a form that shows them. A task shows no other records of its own kind. */
