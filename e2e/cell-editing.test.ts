@@ -709,14 +709,14 @@ test('what was agreed for a product or a customer outlives slips in their codes,
   await enter(0, 2, '88')
   for (const [code, expected] of [
     ['p0101', 88],
-    ['P01', ''],
+    ['P01', 88],
     ['P0101', 88],
     ['P0102', 312],
   ] as const) {
     await enter(0, 0, code)
-    if (!expected) await closeList('P0101')
+    if (code === 'P01') await closeList('P0101')
     await settled()
-    expect([code, (await price(0)) ?? '']).toEqual([code, expected])
+    await expect.poll(() => price(0).then((now) => [code, now])).toEqual([code, expected])
   }
   // The list doesn't know the first code, whose answer comes when the price is there already.
   let answer = () => {}
