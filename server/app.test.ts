@@ -1,6 +1,7 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout } from 'node:timers/promises'
 import { afterAll, expect, test } from 'vitest'
 import { operationAddress, signOnAddress, type Edition } from '../common/addresses'
 import { travelsPlain, type Params } from '../common/operations'
@@ -216,7 +217,15 @@ test('while another program holds the database everybody can read, and save afte
   for (const [name, fields] of Object.entries(readings))
     expect(await call(name, fields, 'core', token), name).toMatchObject({ bsuc: true })
   expect(lastActive()).not.toBe(now.toISOString())
+  // Only whoever saves waits.
+  db.script('pragma busy_timeout = 1000')
+  let isSaved = false
+  const saving = requests[1]?.().finally(() => (isSaved = true))
+  await setTimeout(100)
+  expect(await call('sysrun_logininfo', {}, 'core', token)).toMatchObject({ bsuc: true })
+  expect(isSaved).toBe(false)
   release()
+  expect(await saving).toMatchObject({ bsuc: true })
   expect(await call('sysrun_logininfo', {}, 'core', token)).toMatchObject({ bsuc: true })
   expect(lastActive()).toBe(now.toISOString())
   for (const ask of requests) expect(await ask()).toMatchObject({ bsuc: true })

@@ -40,6 +40,7 @@ export const signInOperations = [
       },
       right: 'open',
       plain: true,
+      changesUnnamed: true,
     },
     async (
       { code: typed, pwd, ddate, usrtype, openid, dovalidate, validatecode, fromportal, cid },

@@ -6,7 +6,7 @@ import { say } from '../../common/sentence'
 import { decodeValue, defaultBodyLimit, longestSilence, readBody, smallBodyLimit } from './body'
 import { joinPairs, readAddress, type Call } from './call'
 import { readCaller, type Caller } from './caller'
-import { isInUse, isOnFullDisk, type Db } from './database'
+import { isInUse, isOnFullDisk, untilFree, type Db } from './database'
 import { dayOf } from './dates'
 import { FileReply, openFile } from './file-reply'
 import { jsonInPieces, jsonReply } from './json-reply'
@@ -242,12 +242,13 @@ async function run(
   const { request, fields, caller, takeTurn, hangUp } = asked
   const { db, settings, cipher } = platform
   const { values, rest, auto } = await readValues(operation, fields, settings.encodingKey)
-  const { changes } = operation.declaration
+  const { changes, changesUnnamed } = operation.declaration
   const requestSize = [...fields].reduce(
     (sum, [name, { length }]) => sum + name.length + length,
     request.url.length,
   )
   if (changes) await refuseOnFullDisk(settings.dataFolder, requestSize)
+  if (changes || changesUnnamed) await untilFree(db)
   const named = await signOn(platform, operation, asked)
   // Most handlers do their work in one go.
   await yieldToOthers()

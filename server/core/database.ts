@@ -6,7 +6,7 @@ import Database from 'libsql'
 import { say } from '../../common/sentence'
 import { lookupsBy, type Lookups } from './lookups'
 import { createQueryPool, type QueryPool } from './query-pool'
-import { refuse } from './refusal'
+import { dataInUse, refuse } from './refusal'
 import { StartFailure } from './start-failure'
 import { upgradeTables } from './upgrade'
 
@@ -49,12 +49,26 @@ export const isInUse = (error: unknown): boolean =>
 export const isOnFullDisk = (error: unknown): boolean =>
   ['SQLITE_FULL', 'ENOSPC'].includes(String((error as { code?: unknown }).code))
 
+const pause = 50
+
 /**
  * For what must be noted because it has happened already, such as a mail that went out: waits until no other program holds
  * the file, while the server goes on.
  */
 export async function whenFree(db: Db, work: () => unknown, goesOn = false): Promise<void> {
-  while (!db.attempt(work, goesOn)) await setTimeout(50)
+  while (!db.attempt(work, goesOn)) await setTimeout(pause)
+}
+
+/**
+ * For whoever is about to write: waits for another program that holds the file, as long as the driver would. That one would
+ * hold up the whole server.
+ */
+export async function untilFree(db: Db): Promise<void> {
+  const { timeout } = db.one<{ timeout: number }>('pragma busy_timeout') ?? { timeout: 0 }
+  for (let waited = 0; !db.attempt(() => undefined); waited += pause) {
+    if (waited >= timeout) throw dataInUse()
+    await setTimeout(pause)
+  }
 }
 
 /**

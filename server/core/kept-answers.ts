@@ -1,6 +1,6 @@
 import { isRefused } from '../../common/reply'
 import { requestHeader } from '../../common/request-names'
-import { whenFree, type Db } from './database'
+import { untilFree, whenFree, type Db } from './database'
 import { bodyOf, operation, RawReply, refuse, Refused, Reply, required, type Change } from './operation'
 import { insertRow, storeRow } from './rows'
 
@@ -82,6 +82,7 @@ export function createKeptAnswers(db: Db) {
      */
     async findEarlier(request: NamedRequest): Promise<unknown> {
       const key = keyOf(request)
+      await untilFree(db)
       while (underWay.has(key)) await underWay.get(key)
       endTries(db, request)
       const answer = findAnswer(db, request)?.answer
