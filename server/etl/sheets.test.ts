@@ -230,7 +230,7 @@ it('has the fields of a sheet also where no row meets the condition', async () =
     t: { name: 'tablein', conncode: 'trade', tablename: 'journal', where: "day > '2027'" },
     s: { name: 'sum1', fields: [{ fieldname: 'amount', sumtype: 'sum' }] },
   }
-  expect(await answer('select 1', nodes, 't>s')).toEqual({ rows: [''], fault: '' })
+  expect(await answer('select 1', nodes, 't>s')).toEqual({ rows: ['0'], fault: '' })
 })
 
 // Without an index the database would take minutes, and be stopped.
