@@ -165,6 +165,10 @@ it.each<[sql: string, meant?: string]>([
   [
     "select code, case when sum(dr) < opening then '部分' when sum(dr) is null then '无' end from titles left join entries on acc = code group by code",
   ],
+  [
+    'select no, b.amount - (select sum(r.amount) from receipts r where bill = no) from bills b',
+    'select no, ifnull(b.amount, 0) - (select total(r.amount) from receipts r where bill = no) from bills b',
+  ],
   ['select r.id from receipts r join bills b on b.no = r.bill and b.amount = r.amount'],
   ['select r.id from receipts r join bills b on b.no = r.bill where r.day > b.due'],
   ['select no, julianday(due) - julianday(day) from receipts r join bills b on b.no = r.bill'],

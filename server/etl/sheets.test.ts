@@ -107,6 +107,12 @@ it.each<[sql: string, ...right: string[]]>([
   ['select sum(amount) from long', '4298.9'],
   ['select id / 2 from books', '0.5', '1', '1.5'],
   [
+    'select amount - (select sum(amount) from books b where b.id = a.id - 1) from books a',
+    '1234.5',
+    '-1231.5',
+    '4.3',
+  ],
+  [
     'with recursive n as (select id, amount as total from books where id = 1 union all select b.id, total - amount from n join books b on b.id = n.id + 1) select total from n',
     '1234.5',
     '1231.5',
