@@ -132,7 +132,12 @@ test('a task that was handed on leaves the home page at once', async () => {
   await button(dialog, '审批').click()
   await button(dialog, '转审').click()
   const people = home.getByRole('dialog', { name: '人员选择' })
+  // Those who were found before can't be meant any more.
+  await page.route(/getpersonjson/, (route) => setTimeout(() => void route.continue(), 500), { times: 1 })
+  await write(people.getByRole('searchbox'), '李')
+  await page.keyboard.press('Enter')
   await people.getByRole('checkbox').nth(1).click()
+  await people.getByRole('button', { name: /李娜娜/ }).waitFor()
   await button(people, '确 定').click()
   await dialog.waitFor({ state: 'hidden' })
   await expect.poll(() => task.innerText(), { timeout: 5000 }).not.toBe(name)
