@@ -3,6 +3,7 @@ import { choiceFinder, type FindChoice } from '@common/choice-finder'
 import { withinBounds } from '@common/input-limits'
 import { readNumber } from '@common/read-number'
 import {
+  dateIn,
   isTimeAlone,
   isTwoDates,
   keptDay,
@@ -15,8 +16,9 @@ import {
 } from '@common/read-date'
 import type { TextForm } from '@common/text-forms'
 import { joinedValues, knownCodes, valuesIn, type KnownCodes } from '@common/values-in'
+import { datePattern } from '@/kit/design-values'
 import { today } from '@/kit/today'
-import { getDate, getDateTime } from './format/dates'
+import { formatDate, getDate, getDateTime } from './format/dates'
 import { formatNumber } from './format/numbers'
 import { textOf } from './format/text'
 import { knownOf } from './identity'
@@ -70,7 +72,7 @@ export function readValue(entered: unknown, form: ValueForm, corrected?: unknown
   if (isBlank(entered)) return { value: entered }
   if (form.kind === 'choice') return choiceIn(entered, form)
   if (form.kind === 'text') return textIn(entered, form)
-  const date = dateIn(textOf(entered), form, corrected)
+  const date = enteredDate(textOf(entered), form, corrected)
   return date ? { value: storedDate(date, { kind: form.kind }) } : { value: '', fault: 'unread' }
 }
 
@@ -192,7 +194,11 @@ const finderOf = knownOf((choices: readonly Choice[]): Finders => {
 export const storedDate = (date: Date, { kind }: { kind: DateKind | 'time' }): string =>
   kind === 'datetime' || kind === 'time' ? getDateTime(date) : getDate(keptDay(date, kind))
 
-function dateIn(text: string, { kind, pattern, writtenOn }: ValueForm, corrected: unknown): Date | undefined {
+function enteredDate(
+  text: string,
+  { kind, pattern, writtenOn }: ValueForm,
+  corrected: unknown,
+): Date | undefined {
   const hasTime = kind === 'datetime' || kind === 'time'
   if (!hasTime && isTimeAlone(text)) return undefined
   const time = kind === 'time' ? readTime(text) : undefined
@@ -216,6 +222,10 @@ export function readTyped(
     date.setHours(before.getHours(), before.getMinutes(), before.getSeconds())
   return date ?? (isTwoDates(text) && isChinese() ? readYearFirst(text) : undefined)
 }
+
+/** A stored date as its field writes it; what is none stays as it is. */
+export const dateInField = (value: unknown, pattern: string): string =>
+  formatDate(dateIn(value), datePattern(pattern)) ?? textOf(value)
 
 /** The date that a field shows while `typed` is being written into it: the one that it holds, until another can be read. */
 export const dateShown = (typed: string | undefined, pattern: string | undefined, held: unknown) =>

@@ -2,10 +2,10 @@
 import '@/lib/test-page'
 import { expect, test } from 'vitest'
 import { fieldOf } from '@common/fields/field'
-import { readValue } from '@/lib/read-value'
+import { dateInField, readValue } from '@/lib/read-value'
 import { cellForm } from '../core/cell-form'
 import { cellText } from '../core/cell-text'
-import { formerChoices, namedChoices, shownDate } from './cell-value'
+import { formerChoices, namedChoices } from './cell-value'
 
 test.each([
   [false, 'c', 'C', ['C']],
@@ -32,7 +32,7 @@ test.each([
   'a column that picks by the %s shows %s for its value, and stores %s for that text',
   (viewtype, text, stored) => {
     const form = fieldOf({ edittype: 'date', options: { options: { viewtype } } }).dateForm
-    expect(form && shownDate('2026/05/17', form.pattern)).toBe(text)
+    expect(form && dateInField('2026/05/17', form.pattern)).toBe(text)
     expect(form && readValue(text, form).value).toBe(stored)
   },
 )

@@ -4,13 +4,8 @@ import { knownCodes } from '@common/values-in'
 import { choiceRows, codeNames, columnChoices, type Choice } from '@/components/host/column-names'
 import type { Row } from '@/components/host/host'
 import { listOf } from '@/components/host/record/read'
-import { dateTextOf } from '../core/dates'
 import { textOf } from '@/lib/format/text'
 import { getLang } from '@/lib/translation'
-
-export function shownDate(value: unknown, pattern: string): string {
-  return dateTextOf(value, pattern) ?? textOf(value)
-}
 
 /** The same as users read them. */
 export function namedChoices(column: GridColumn, dataSets: Row | undefined): Choice[] {

@@ -8,6 +8,7 @@ import { wordsOf } from '@/kit/markup-text'
 import { shortcutKey } from '@/kit/shortcut-key'
 import { textOf } from '@/lib/format/text'
 import { toast } from '@/lib/messages'
+import { dateInField } from '@/lib/read-value'
 import type { Row } from '@/components/host/host'
 import { tellFaults } from '../cell-faults'
 import { tickText } from '../core/captions'
@@ -21,7 +22,6 @@ import {
 } from '../core/clipboard-block'
 import { countText } from '../core/count-text'
 import { isEditable } from '../core/edit-walk'
-import { shownDate } from '../edit/cell-value'
 import type { CellBlock } from '../features/cell-block'
 import { editorOf } from '../features/editing'
 import { isFileColumn } from '../files/cell-file'
@@ -46,7 +46,7 @@ function copiedCell(grid: Grid, row: Row, column: GridColumn): string | CopiedNu
     return { value: storedNumber(Number(value)), shown: textOf(grid.readableValue(row, column, value)) }
   if (fieldOf(column).holds === 'tick') return tickText(column, value)
   const { dateForm: form } = fieldOf(column)
-  if (form) return shownDate(value, form.pattern)
+  if (form) return dateInField(value, form.pattern)
   const shown = grid.readableValue(row, column, value)
   return typeof shown === 'number' || shown === value ? plainCell(shown) : wordsOf(textOf(shown))
 }

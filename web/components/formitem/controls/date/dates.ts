@@ -1,18 +1,11 @@
-import { readDate, type DateKind } from '@common/read-date'
+import type { DateKind } from '@common/read-date'
 import { writtenDates } from '@common/written'
-import { datePattern } from '@/kit/design-values'
 import { today } from '@/kit/today'
-import { formatDate } from '@/lib/format/dates'
 import { getLang } from '@/lib/translation'
-import { textOf } from '../../item/item'
 
 /** The list of formats holds some for numbers, which say nothing about a date. */
 export function patternOf(kind: DateKind, formatter: string): string {
   return (formatter.includes('#') ? '' : formatter) || writtenDates[kind]
-}
-
-export function shownDate(value: unknown, pattern: string): string {
-  return formatDate(readDate(textOf(value)), datePattern(pattern)) ?? textOf(value)
 }
 
 const picks = { 今天: 0, 昨天: 1, 前天: 2, 三天前: 3, 一周前: 7, 两周前: 14, '30天前': 30 }
