@@ -248,7 +248,8 @@ async function run(
     request.url.length,
   )
   if (changes) await refuseOnFullDisk(settings.dataFolder, requestSize)
-  if (changes || changesUnnamed) await untilFree(db)
+  // What comes in parts is stored once all of it is there.
+  if ((changes || changesUnnamed) && !request.isMultipart()) await untilFree(db)
   const named = await signOn(platform, operation, asked)
   // Most handlers do their work in one go.
   await yieldToOthers()
