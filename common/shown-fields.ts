@@ -66,7 +66,11 @@ export function* shownFields(list: unknown, shown: Shown, body = ''): Generator<
   }
 }
 
-/** What a form calls the rows of a body: what their table says of itself, and the heading of a card that holds nothing else. */
+/** Buttons may stand beside a table. */
+const holdsMore = (control: ControlDescriptor) =>
+  Boolean(control.field || control.datasource || childLists(control).length)
+
+/** What a form calls the rows of a body: what their table says of itself, and the heading of a card that holds no other data. */
 export function* tableTitles(list: unknown, heading = ''): Generator<[body: string, title: string]> {
   for (const control of recordsIn<ControlDescriptor>(list)) {
     const { type, title = '', datasource } = control
@@ -75,7 +79,9 @@ export function* tableTitles(list: unknown, heading = ''): Generator<[body: stri
       for (const text of [title, heading]) if (text && text !== untitledTable) yield [body, String(text)]
     }
     if (type === 'table') continue
-    for (const children of childLists(control))
-      yield* tableTitles(children, children.length > 1 ? '' : (type === 'card' && title) || heading)
+    for (const children of childLists(control)) {
+      const isShared = recordsIn<ControlDescriptor>(children).filter(holdsMore).length > 1
+      yield* tableTitles(children, isShared ? '' : (type === 'card' && title) || heading)
+    }
   }
 }

@@ -121,7 +121,10 @@ test('whoever enters something wrong reads of it by the name that their form has
 
 test.each([
   ['its table', (table: object) => ({ ...table, title: '菜单' })],
-  ['the card around it', (table: object) => ({ type: 'card', title: '菜单', cols: [table] })],
+  [
+    'the card around it',
+    (table: object) => ({ type: 'card', title: '菜单', cols: [{ type: 'button' }, table] }),
+  ],
 ])('lines are called everywhere what their form calls them: %s', async (_, renamed) => {
   const cols = [{ field: 'cmemo', label: '备注', allownull: true }]
   const table = { type: 'table', datasource: 'order_lines', title: '订单明细', cols }
