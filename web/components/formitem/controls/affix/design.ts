@@ -1,7 +1,7 @@
 import { defineDesign } from '@/components/designer/core/control-design'
 import { nameRow } from '@/components/designer/panel/common-rows'
 import { buttons, number } from '@/components/designer/panel/rows'
-import AffixPreview from './AffixPreview.vue'
+import { listAlone } from '../../design/preview'
 
 export const affix = defineDesign({
   type: 'affix',
@@ -15,7 +15,7 @@ export const affix = defineDesign({
   },
   preview: {
     frame: 'grid',
-    component: AffixPreview,
+    component: listAlone(),
     box: () => ({ position: 'relative', top: '', bottom: '', maxHeight: '', overflow: '' }),
   },
   rows: {

@@ -1,3 +1,4 @@
+import { isOn } from '@common/design'
 import { defineDesign } from '@/components/designer/core/control-design'
 import {
   display,
@@ -11,7 +12,7 @@ import {
 } from '@/components/designer/panel/common-rows'
 import { buttons, list, onOff, type PanelRow } from '@/components/designer/panel/rows'
 import { textOf } from '@/lib/format/text'
-import ButtonGroupPreview from './ButtonGroupPreview.vue'
+import { listAlone } from '../../design/preview'
 
 const rows: readonly PanelRow[] = [
   nameRow,
@@ -50,6 +51,18 @@ const portalRows: readonly PanelRow[] = [
   ...rowsAt(rows, 'cols'),
 ]
 
+/** Each button can be selected; they have no handles of their own. */
+const buttonList = listAlone((item) => ({
+  buttonsOf: item,
+  style: {
+    display: 'flex',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    gap: isOn(item.config.bcompact) ? '0' : 'var(--space-2)',
+    marginBottom: 'var(--space-3)',
+  },
+}))
+
 export const btngroup = defineDesign({
   type: 'btngroup',
   defaults: {
@@ -58,6 +71,6 @@ export const btngroup = defineDesign({
     size: 'mini',
     cols: [],
   },
-  preview: { component: ButtonGroupPreview },
+  preview: { component: buttonList },
   rows: { form: rows, portal: portalRows },
 })

@@ -24,7 +24,8 @@ import {
 } from '@/components/designer/panel/rows'
 import { rowTemplate } from '@/components/designer/panel/row-template'
 import CardPreview from './CardPreview.vue'
-import ScreenCardPreview from './ScreenCardPreview.vue'
+import { listAlone } from '../../design/preview'
+import { screenCardStyle } from './screen-card-style'
 
 const hasPicture = filled('bgimg')
 const isInline = is('display', 'inline-block')
@@ -239,13 +240,18 @@ const screenDefaults = {
   cols: [],
 }
 
+/** One card, also where the page has one for each row. What the page cuts off can still be reached here. */
+const screenPreview = listAlone(({ config }) => ({
+  style: { ...screenCardStyle(config), overflow: 'auto' },
+}))
+
 export const card = defineDesign({
   type: 'card',
   defaults: { ...defaults, pagesize: 50 },
   preview: { frame: 'grid', component: CardPreview },
   variants: {
     portal: { defaults },
-    screen: { defaults: screenDefaults, preview: { component: ScreenCardPreview } },
+    screen: { defaults: screenDefaults, preview: { component: screenPreview } },
   },
   rows: { form: rows, portal: portalRows, screen: screenRows },
   events: {

@@ -17,7 +17,11 @@ import {
   type PanelRow,
   type EventRow,
 } from '@/components/designer/panel/rows'
-import ImagePreview from './ImagePreview.vue'
+import { getLang } from '@/lib/translation'
+import { sampled } from '../../design/preview'
+import { optionsOf } from '../../item/item'
+import Image from './Image.vue'
+import type { ImageItem } from './members'
 
 const isRemote = on('options.bremote')
 
@@ -123,6 +127,20 @@ const screenDefaults = {
   src: '',
 }
 
+/** A sample picture in the size of the design, with a caption where rows have one. */
+const preview = sampled(Image, (item: ImageItem) => {
+  const row = { picture: new URL('img/demo.jpg', document.baseURI).href, caption: getLang('默认') }
+  return {
+    formdata: row,
+    remotedata: { samples: [row] },
+    get config() {
+      const labelfield = optionsOf(item.config).labelfield && 'caption'
+      const options = { ...item.config.options, datasource: 'samples', field: 'picture', labelfield }
+      return { ...item.config, options }
+    },
+  }
+})
+
 export const image = defineDesign({
   type: 'image',
   defaults: {
@@ -134,7 +152,7 @@ export const image = defineDesign({
   variants: {
     screen: { defaults: screenDefaults, preview: { frame: 'grid', raised: true } },
   },
-  preview: { still: true, component: ImagePreview },
+  preview: { still: true, component: preview },
   rows: { form: rows, portal: portalRows, screen: screenRows },
   events: {
     form: events,

@@ -19,7 +19,7 @@ import {
   type PanelRow,
 } from '@/components/designer/panel/rows'
 import { dateFormats, numberFormats, timeFormats } from '@/components/designer/panel/value-formats'
-import LabelPreview from './LabelPreview.vue'
+import { getLang } from '@/lib/translation'
 import {
   disabledSwitch,
   formField,
@@ -29,7 +29,10 @@ import {
   requiredSwitch,
 } from '../../design/input-rows'
 import { portalInput } from '../../design/portal-input'
+import { sampled } from '../../design/preview'
 import { binding, contentField, placing } from '../gauges/design'
+import Label from './Label.vue'
+import type { LabelItem } from './members'
 
 const clickEvent: EventRow = {
   key: 'clickevent',
@@ -135,6 +138,22 @@ const screenDefaults = {
   colors: 'green,skyblue,orange',
 }
 
+/** A text, without the record that would fill it. One that is empty has its title, so that it can be found. */
+const preview = sampled(Label, (item: LabelItem) => {
+  const text = () => (item.config.field ? getLang('数据绑定') : item.ownText)
+  const isEmpty = () => !text().trim()
+  return {
+    get ownText() {
+      return isEmpty() ? getLang(item.config.title ?? '') : text()
+    },
+    get config() {
+      const { fontcolor, options } = item.config
+      const colour = isEmpty() ? 'var(--text-faint)' : fontcolor
+      return { ...item.config, field: '', fontcolor: colour, options: { ...options, displaytext: '' } }
+    },
+  }
+})
+
 export const label = defineDesign({
   type: 'label',
   defaults,
@@ -146,7 +165,7 @@ export const label = defineDesign({
     ),
     screen: { defaults: screenDefaults, preview: { frame: 'grid', raised: true } },
   },
-  preview: { still: true, component: LabelPreview },
+  preview: { still: true, component: preview },
   rows: {
     form: inputRows('form', {
       ...noBox,

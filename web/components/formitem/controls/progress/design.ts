@@ -3,7 +3,8 @@ import { defineDesign } from '@/components/designer/core/control-design'
 import { boundField, nameRow } from '@/components/designer/panel/common-rows'
 import { is, not, setAndOff } from '@/components/designer/panel/conditions'
 import { buttons, colour, number, onByDefault, onOff, type PanelRow } from '@/components/designer/panel/rows'
-import ProgressPreview from './ProgressPreview.vue'
+import { sampled } from '../../design/preview'
+import Progress from './Progress.vue'
 
 const rows: readonly PanelRow[] = [
   nameRow,
@@ -36,7 +37,7 @@ export const progress = defineDesign({
     textlength: 100,
     options: controlOptions.progress,
   },
-  preview: { labelled: true, component: ProgressPreview },
+  preview: { labelled: true, component: sampled(Progress, () => ({ value: 20 })) },
   rows: { form: rows },
   events: {
     form: [{ key: 'formatevent', label: '内容格式化', title: '节点点击,参数:value,最终返回格式后的值' }],

@@ -2,7 +2,10 @@ import { defineDesign } from '@/components/designer/core/control-design'
 import { copiedField, fixedName, nameRow, rowsAt } from '@/components/designer/panel/common-rows'
 import { not, on, onlyWhen } from '@/components/designer/panel/conditions'
 import { buttons, dataSet, list, onOff, type PanelRow } from '@/components/designer/panel/rows'
-import StepPreview from './StepPreview.vue'
+import { sampled } from '../../design/preview'
+import { optionsOf } from '../../item/item'
+import { stepMembers, type StepItem } from './members'
+import Steps from './Steps.vue'
 
 const isRemote = on('options.bremote')
 
@@ -61,10 +64,24 @@ const options = {
   desfield: '',
 }
 
+/** The steps of the design, also where a data set will bring others. Without any a sample keeps the control in sight. */
+const preview = sampled(Steps, (item: StepItem) => {
+  const config = () => ({ ...item.config, options: { ...item.config.options, bremote: false } })
+  const design = stepMembers(Object.create(item, { config: { get: config } }) as StepItem)
+  return {
+    get steps() {
+      return design.steps.length ? design.steps : [{ title: '步骤1', description: '' }]
+    },
+    get stepValue() {
+      return Number(optionsOf(item.config).defaultValue) || 0
+    },
+  }
+})
+
 export const step = defineDesign({
   type: 'step',
   defaults: { ...look, field: '', textalign: 'left', options },
-  preview: { component: StepPreview },
+  preview: { still: true, component: preview },
   variants: {
     screen: { preview: { labelled: true } },
     portal: {

@@ -22,7 +22,8 @@ import {
   type PanelRow,
   type EventRow,
 } from '@/components/designer/panel/rows'
-import TagPreview from './TagPreview.vue'
+import { sampled } from '../../design/preview'
+import Tag from './Tag.vue'
 
 const isFree = not(is('isbind', true))
 const hasDataSet = all(isFree, on('options.fromdatasource'))
@@ -126,6 +127,15 @@ const events: readonly EventRow[] = [
   { key: 'clickevent', label: '点击事件', title: '点击事件,参数config,item(选择从数据源加载时有效)' },
 ]
 
+/** The tag with its title, whatever it is bound to, and a sample number. */
+const preview = sampled(Tag, (item) => ({
+  formdata: { count: 2 },
+  get config() {
+    const options = { ...item.config.options, fromdatasource: false, browdata: false }
+    return { ...item.config, isbind: false, badgefield: 'count', options }
+  },
+}))
+
 export const tag = defineDesign({
   type: 'tag',
   defaults: {
@@ -144,7 +154,7 @@ export const tag = defineDesign({
       customClass: '',
     },
   },
-  preview: { component: TagPreview },
+  preview: { component: preview },
   rows: { form: rows, portal: portalRows },
   events: { form: events, portal: events },
 })

@@ -1,9 +1,14 @@
+import { toRaw } from 'vue'
+import { isOn, type ControlDescriptor } from '@common/design'
 import { defineDesign } from '@/components/designer/core/control-design'
-import { isOn } from '@common/design'
+import { useDesigner } from '@/components/designer/core/designer'
 import { anyDataSet, nameRow } from '@/components/designer/panel/common-rows'
 import { all, not, on } from '@/components/designer/panel/conditions'
 import { colour, list, onOff, type PanelRow, type RowCondition } from '@/components/designer/panel/rows'
-import HeaderTabPreview from './HeaderTabPreview.vue'
+import { inLanguage } from '@/lib/translated-data'
+import { getLang } from '@/lib/translation'
+import { sampled } from '../../design/preview'
+import HeaderTab from './HeaderTab.vue'
 
 const hasIcons = all(on('isbind'), on('showimg'))
 /** Of an entry: the menu shows icons. */
@@ -35,6 +40,32 @@ const rows: readonly PanelRow[] = [
   },
 ]
 
+const samples = ['关注AAA', '推荐推荐', '科技', '财经', '生活', '职场', '时尚', '汽车', '娱乐']
+
+/** The tabs of the design, or samples. The one that is clicked is the first to be current in the form. */
+const preview = sampled(HeaderTab, (item) => {
+  const designer = useDesigner()
+  const titles = inLanguage(samples)
+  function tabs(): ControlDescriptor[] {
+    const { isbind, cols } = item.config
+    if (isbind) return titles.slice(0, 4).map(() => ({ title: getLang('绑定') }))
+    return cols?.length ? cols : titles.map((title) => ({ title }))
+  }
+  return {
+    get config() {
+      return { ...item.config, isbind: false, cols: tabs() }
+    },
+    item_click(_entry: object, position: number) {
+      const { config } = item
+      // The click that selects does no more.
+      if (toRaw(designer.selected) !== toRaw(config)) return
+      if ((Number(config.defaultvalue) || 0) === position) return
+      config.defaultvalue = position
+      designer.touch()
+    },
+  }
+})
+
 export const zolvaheadertab = defineDesign({
   type: 'zolvaheadertab',
   defaults: {
@@ -44,7 +75,7 @@ export const zolvaheadertab = defineDesign({
     defaultValue: '',
     cols: [],
   },
-  preview: { component: HeaderTabPreview },
+  preview: { component: preview },
   rows: { form: rows },
   events: { form: [{ key: 'clickevent', label: '节点点击事件', title: '点击事件,参数:data' }] },
 })
