@@ -1,5 +1,5 @@
 import type { StoredComment } from '@common/wire/record-data'
-import { inject, provide, reactive, type InjectionKey } from 'vue'
+import { inject, provide, type InjectionKey } from 'vue'
 import { isBlankText } from '@common/blank-text'
 import type { ControlDescriptor } from '@common/design'
 import { latest } from '@common/latest'
@@ -8,7 +8,7 @@ import { toast } from '@/lib/messages'
 import { failureText, TransportError } from '@/lib/request/failure'
 import { accepted, callOperation, Refusal, resultRows } from '@/lib/request/operation'
 import { newTries } from '@/lib/request/tries'
-import { library } from '@/lib/scripts/library'
+import { scriptScope } from '@/lib/scripts/library'
 import { tellFailure } from '@/lib/tell-failure'
 import { getLang } from '@/lib/translation'
 import type { Host } from '@/components/host'
@@ -196,7 +196,7 @@ export function createThread(form: Host | null, config: ControlDescriptor, bdev:
 
     analyzeEmoji,
   }
-  const thread = reactive(Object.assign(Object.create(library) as object, members)) as Thread
+  const thread = scriptScope(members) as Thread
 
   const find = (id: string) => [...all(thread.commentList)].find((comment) => comment.id === id)
 

@@ -1,6 +1,6 @@
-import { computed, reactive, ref, watch } from 'vue'
+import { computed, ref, watch } from 'vue'
 import { isOn, type ControlDescriptor, type GridColumn } from '@common/design'
-import { library } from '@/lib/scripts/library'
+import { scriptScope } from '@/lib/scripts/library'
 import { decode, encode } from '@/lib/encoding'
 import { sourceOf, type Host, type Provided, type RowSource, type ScriptLibrary } from '@/components/host'
 import { isColumnShown } from '@/components/host/bodies'
@@ -92,7 +92,7 @@ export type FilterFeature<Members> = (filter: ListFilter, variant: FilterVariant
 export function createListFilter(form: Host, props: FilterProps, variant: FilterVariant): ListFilter {
   const { config, bdev = false } = props
   const isPhone = computed(() => form.ismobile)
-  const filter = reactive(Object.create(library) as object) as ListFilter
+  const filter = scriptScope({}) as ListFilter
 
   const gridinfo = computed(() => {
     const isAsked = ({ name }: FilteredList) => Boolean(name) && name === config.gridconfig

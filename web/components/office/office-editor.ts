@@ -1,4 +1,4 @@
-import { reactive, shallowRef } from 'vue'
+import { shallowRef } from 'vue'
 import { isOn, type ControlDescriptor } from '@common/design'
 import { latest } from '@common/latest'
 import { recordIn } from '@common/record-text'
@@ -7,7 +7,7 @@ import { asMarkup } from '@/kit/escape'
 import { uuid } from '@/lib/format/keys'
 import { toast } from '@/lib/messages'
 import { accepted, callOperation } from '@/lib/request/operation'
-import { library } from '@/lib/scripts/library'
+import { scriptScope } from '@/lib/scripts/library'
 import { tellFailure } from '@/lib/tell-failure'
 import type { Host } from '@/components/host'
 import type { DocumentControl } from '@/components/host/registries'
@@ -242,8 +242,7 @@ export function createOfficeEditor({ form, config, element }: OfficeSource) {
     },
   })
 
-  const plain = Object.create(library, Object.getOwnPropertyDescriptors(members)) as OfficeEditor
-  const editor = reactive<object>(plain) as OfficeEditor
+  const editor = scriptScope(members) as OfficeEditor
 
   return {
     editor,

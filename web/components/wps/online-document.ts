@@ -1,4 +1,4 @@
-import { markRaw, reactive } from 'vue'
+import { markRaw } from 'vue'
 import { isOn, type ControlDescriptor } from '@common/design'
 import { latest } from '@common/latest'
 import type { KnownDocument } from '@common/operations/documents'
@@ -7,7 +7,7 @@ import { decode } from '@/lib/encoding'
 import { textOf } from '@/lib/format/text'
 import { toast } from '@/lib/messages'
 import { accepted, callOperation } from '@/lib/request/operation'
-import { library } from '@/lib/scripts/library'
+import { scriptScope } from '@/lib/scripts/library'
 import { tellFailure } from '@/lib/tell-failure'
 import type { Host, Row } from '@/components/host'
 import { scriptsOn } from '@/components/host/scripts'
@@ -253,8 +253,7 @@ export function createOnlineDocument(source: DocumentSource): OnlineDocument {
       await whenReady((active) => active.SetWatermark(watermark))
     },
   }
-  const plain = Object.create(library, Object.getOwnPropertyDescriptors(members)) as OnlineDocument
-  const document = reactive(plain) as OnlineDocument
+  const document = scriptScope(members) as OnlineDocument
   return document
 }
 

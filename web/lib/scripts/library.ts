@@ -53,7 +53,7 @@ export type Library = typeof library
 
 /** What scripts and templates of designs run as: a reactive object with the library behind its members. */
 export function scriptScope(members: object): object {
-  return reactive(Object.assign(Object.create(library) as object, members))
+  return reactive(Object.create(library, Object.getOwnPropertyDescriptors(members)) as object)
 }
 
 const addPublicFunctions = publicFunctions(library)

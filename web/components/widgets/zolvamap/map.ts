@@ -1,4 +1,4 @@
-import { markRaw, reactive, toRaw } from 'vue'
+import { markRaw, toRaw } from 'vue'
 import { isOn, type ControlDescriptor } from '@common/design'
 import { latest } from '@common/latest'
 import { inPixels } from '@/kit/design-values'
@@ -6,7 +6,7 @@ import { boxedMarkup } from '@/kit/markup'
 import { uuid } from '@/lib/format/keys'
 import type { LineOptions, MapKit, ServiceMap } from '@/lib/places'
 import { pictureAddress } from '@/lib/files/picture-address'
-import { library } from '@/lib/scripts/library'
+import { scriptScope } from '@/lib/scripts/library'
 import type { Host } from '@/components/host'
 import { dataSetOn, rowsIn } from '@/components/host/data-set-at'
 import { rowWords } from '@/components/host/row-words'
@@ -71,8 +71,7 @@ export function createMap({ form, config }: MapSource): MapControl {
     setLabelMarker: () => undefined,
     regeoCode: () => undefined,
   }
-  const plain = Object.create(library, Object.getOwnPropertyDescriptors(members)) as MapControl
-  const map = reactive(plain) as MapControl
+  const map = scriptScope(members) as MapControl
   return map
 }
 

@@ -1,6 +1,5 @@
-import { reactive } from 'vue'
 import type { ControlDescriptor } from '@common/design'
-import { library } from '@/lib/scripts/library'
+import { scriptScope } from '@/lib/scripts/library'
 import type { Host } from '@/components/host'
 import { scriptsOn } from '@/components/host/scripts'
 import { signEvents } from './events'
@@ -14,8 +13,7 @@ export interface SignControl {
 }
 
 export function createSign(form: Host | null, config: ControlDescriptor): SignControl {
-  const plain: object = Object.assign(Object.create(library) as object, { form, config })
-  const control = reactive(plain) as SignControl
+  const control = scriptScope({ form, config }) as SignControl
   return Object.assign(
     control,
     scriptsOn(form, signEvents, config, { owner: config.name ?? '', host: control }),

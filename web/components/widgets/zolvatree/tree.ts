@@ -1,11 +1,11 @@
-import { nextTick, reactive } from 'vue'
+import { nextTick } from 'vue'
 import type { ControlDescriptor } from '@common/design'
 import { say } from '@common/sentence'
 import type { KitTreeHandle, KitTreeNode } from '@/kit/controls/tree'
 import { uuid } from '@/lib/format/keys'
 import { alertBox, loading, toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
-import { library } from '@/lib/scripts/library'
+import { scriptScope } from '@/lib/scripts/library'
 import { getLang } from '@/lib/translation'
 import type { Host, Row } from '@/components/host'
 import { listName } from '@/components/host/record-names'
@@ -191,8 +191,7 @@ export function createTree({ form, config, rows, widget }: TreeSource): TreeCont
       if (rows().length) void tree.afterload1?.()
     },
   }
-  const plain = Object.create(library, Object.getOwnPropertyDescriptors(members)) as TreeControl
-  const tree = reactive(plain) as TreeControl
+  const tree = scriptScope(members) as TreeControl
   return tree
 }
 

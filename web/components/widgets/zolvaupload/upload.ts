@@ -1,11 +1,11 @@
-import { computed, onBeforeUnmount, onMounted, reactive, ref, watch } from 'vue'
+import { computed, onBeforeUnmount, onMounted, ref, watch } from 'vue'
 import type { AppFile, AppFileReceiver, AppUploadRequest } from '@common/bridge'
 import { isOn, type ControlDescriptor } from '@common/design'
 import { uploadtype } from '@/lib/environment'
 import { archiveAddress, uploadAddress } from '@/lib/files/addresses'
 import { uuid } from '@/lib/format/keys'
 import { textOf } from '@/lib/format/text'
-import { library } from '@/lib/scripts/library'
+import { scriptScope } from '@/lib/scripts/library'
 import type { Host, Row } from '@/components/host'
 import { noFileEdits, type FileEdits } from '@/components/host/record/open-record'
 import { memoryOf } from '@/components/host/record/row-memory'
@@ -97,7 +97,7 @@ export function createUpload(host: Host, given: Readonly<UploadProps>, events: U
   const isDesigned = () => Boolean(given.bdev) || host.design
   const ownEdits = ref(noFileEdits())
 
-  const plain: object = Object.assign(Object.create(library) as object, {
+  const upload = scriptScope({
     form: host,
     value: first,
     singlekey: '',
@@ -189,8 +189,7 @@ export function createUpload(host: Host, given: Readonly<UploadProps>, events: U
       const { isClass, classCode, route } = upload.settings
       window.open(archiveAddress(upload.ownKey(), isClass ? classCode : '', route))
     },
-  })
-  const upload = reactive(plain) as Upload
+  }) as Upload
   // The control may have left the page while a file of its own was not there yet.
   upload.singlekey = upload.sending[0]?.key || first || uuid()
 
