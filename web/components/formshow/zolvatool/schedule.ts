@@ -1,7 +1,6 @@
 import { say } from '@common/sentence'
 import type { ScheduleInfo } from '@common/wire/schedule'
-import { today } from '@/kit/today'
-import { formatDate, get_Date } from '@/lib/format/dates'
+import { formatDate } from '@/lib/format/dates'
 import { toast } from '@/lib/messages'
 import { failureText } from '@/lib/request/failure'
 import { accepted, callOperation, Refusal } from '@/lib/request/operation'
@@ -14,7 +13,8 @@ export interface Schedule {
   /** Why nobody knows whether there is one. */
   fault: string
   load(): Promise<void>
-  setTime(time: string): void
+  /** Of a date its time of day alone counts. */
+  setTime(date: string | null): void
   /** Tells whether it is stored. */
   save(): Promise<boolean>
   /** Tells whether there is none any more. */
@@ -52,18 +52,17 @@ export function createSchedule(curl: string): Schedule {
       this.fault = ''
       try {
         const { result } = accepted(await callOperation('sysrun_getschedule', { curl }))
-        if (result) {
-          const dtime = result.dtime ? (formatDate(result.dtime, 'YYYY-MM-DD HH:mm:ss') ?? null) : null
-          Object.assign(this.info, result, { dtime, curl })
-        }
+        if (!result) return
+        Object.assign(this.info, result, { curl })
+        this.setTime(result.dtime)
       } catch (error) {
         // Most pages have no reminder yet.
         if (error instanceof Refusal) console.info(error.message)
         else this.fault = failureText(error)
       }
     },
-    setTime(time) {
-      this.info.dtime = `${this.info.dtime?.split(' ')[0] ?? get_Date(today())} ${time}`
+    setTime(date) {
+      this.info.dtime = (date && formatDate(date, 'YYYY-MM-DD HH:mm:ss')) || null
     },
     async save() {
       const { scheduletype, weekdays, monthdays } = this.info
