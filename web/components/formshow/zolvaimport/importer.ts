@@ -5,7 +5,6 @@ import { fieldOf } from '@common/fields/field'
 import { readNumber } from '@common/read-number'
 import { storedNumber } from '@common/rounding'
 import type { Alias, FieldInfo } from '@common/wire/import-fields'
-import type { OmittedRows } from '@common/wire/import-remarks'
 import { asMarkup } from '@/kit/escape'
 import { withBusy } from '@/lib/busy'
 import { saveFile } from '@/lib/files/save'
@@ -21,6 +20,7 @@ import type { CountedColumn } from '@/components/host/imports/batch-import'
 import { choiceRows } from '@/components/host/column-names'
 import { exportedColumns, fieldSheet, gridSheet, labelFault, labelOf } from './columns'
 import { readHeader, type Header } from './header'
+import { omittedNotes, type ImportNote } from './notes'
 import { previewTable } from './preview'
 import { otherwiseComputed, readRows } from './read-rows'
 
@@ -32,22 +32,7 @@ export interface Importer {
   arrbodydata: Record<string, BodyRow[]>
   /** The columns that the file counts in thousands, say, until the user has said whether to multiply them. */
   countedColumns: CountedColumn[]
-  /** Rows of its sheets that are none. */
-  omitted: OmittedRows
-  /** The headings of filled columns that are not imported. */
-  lost: string[]
-  /** The cells that were left empty because their formulas have failed. */
-  errors: string[]
-  /** The same of those whose formulas have no result. */
-  unsolved: string[]
-  /** The same of those whose numbers are too long for a sheet. */
-  cut: string[]
-  /** The cells with other numbers than the form works out from their lines. */
-  recomputed: string[]
-  /** The headings of columns whose choices did not come: nobody knows which values their names stand for. */
-  unread: string[]
-  /** The lines of the record that the import writes over, or deletes when it takes the rows unchecked. */
-  replaced: string[]
+  notes: ImportNote[]
   file?: File
   /** The tables that show it; bodies without rows have none. */
   tables: TableDescriptor[]
@@ -145,18 +130,7 @@ export function createImporter(
   function read(
     sheets: readonly Sheet[],
     multiplied?: readonly string[],
-  ): Pick<
-    Importer,
-    | 'arrbodydata'
-    | 'countedColumns'
-    | 'omitted'
-    | 'lost'
-    | 'errors'
-    | 'unsolved'
-    | 'cut'
-    | 'recomputed'
-    | 'unread'
-  > {
+  ): Pick<Importer, 'arrbodydata' | 'countedColumns' | 'notes'> {
     const known = bodies()
     const found = sheetsByBody(sheets, known)
     const headers = [...found.values()]
@@ -173,18 +147,32 @@ export function createImporter(
     return {
       arrbodydata,
       countedColumns: multiplied ? [] : [...found].flatMap(([source, header]) => countedOf(source, header)),
-      omitted: {
-        hidden: headers.flatMap(({ omitted }) => omitted.hidden),
-        others: headers.flatMap(({ omitted }) => omitted.others),
-      },
-      lost: headers.flatMap(({ lost }) => lost),
-      errors: headers.flatMap(({ errors }) => errors),
-      unsolved: headers.flatMap(({ unsolved }) => unsolved),
-      cut: headers.flatMap(({ cut }) => cut),
-      recomputed: [...found].flatMap(([source, header]) =>
-        otherwiseComputed(header, arrbodydata[source] ?? []),
-      ),
-      unread: unread.map((column) => getLang(labelOf(column))),
+      notes: [
+        ...omittedNotes({
+          hidden: headers.flatMap(({ omitted }) => omitted.hidden),
+          others: headers.flatMap(({ omitted }) => omitted.others),
+        }),
+        { text: '以下列没有对应的字段，不会导入', names: headers.flatMap(({ lost }) => lost) },
+        {
+          text: '以下列的选项没有加载成功，不会导入。请刷新页面后重新导入',
+          names: unread.map((column) => getLang(labelOf(column))),
+        },
+        { text: '以下单元格是错误值，不会导入', names: headers.flatMap(({ errors }) => errors) },
+        {
+          text: '以下单元格的公式没有计算结果，请用表格软件打开并保存后再导入',
+          names: headers.flatMap(({ unsolved }) => unsolved),
+        },
+        {
+          text: '以下单元格的数字超过 15 位，表格软件没有保留末尾几位，不会导入。请把单元格设为文本后重新填写',
+          names: headers.flatMap(({ cut }) => cut),
+        },
+        {
+          text: '以下数字与表单计算的不同，导入后以表单为准',
+          names: [...found].flatMap(([source, header]) =>
+            otherwiseComputed(header, arrbodydata[source] ?? []),
+          ),
+        },
+      ],
     }
   }
 
@@ -200,6 +188,14 @@ export function createImporter(
         }),
       ]
     })
+  }
+
+  /** The lines of the record that the import writes over, or deletes when it takes the rows unchecked. */
+  function replacedNote(): ImportNote {
+    const names = importer.tables.flatMap(linesUnder)
+    return form.importcheck === false
+      ? { text: '以下已有的行会被删除', names }
+      : { text: '以下已有的行会被覆盖', names, advice: '文件中为空的单元格保留原值' }
   }
 
   function linesUnder({ name, title = '' }: TableDescriptor): string[] {
@@ -230,14 +226,7 @@ export function createImporter(
     arrmeta: [],
     arrbodydata: {},
     countedColumns: [],
-    omitted: { hidden: [], others: [] },
-    lost: [],
-    errors: [],
-    unsolved: [],
-    cut: [],
-    recomputed: [],
-    unread: [],
-    replaced: [],
+    notes: [],
     tables: [],
 
     async loadMeta() {
@@ -277,7 +266,7 @@ export function createImporter(
       // The preview still shows the former one.
       if (!found) return void (importer.file = former)
       Object.assign(importer, found, { tables: tablesOf(found.arrbodydata) })
-      importer.replaced = importer.tables.flatMap(linesUnder)
+      importer.notes.unshift(replacedNote())
       const counts = Object.values(found.arrbodydata).map((rows) => rows.length)
       if (!counts.some(Boolean)) toast.warning('文件中没有可导入的数据')
       if (counts.some((count) => count > manyRows)) toast.warning('数据量超过2000，建议分次导入')

@@ -16,7 +16,7 @@ import { tickText } from '@/components/zolvatable/core/captions'
 import { cellText } from '@/components/zolvatable/core/cell-text'
 import { columnTree, leafColumns } from '@/components/zolvatable/core/columns'
 import { cellWriter, exportHead, exportParts } from '@/components/zolvatable/core/export-sheet'
-import { createImporter } from './importer'
+import { createImporter, type Importer } from './importer'
 import { readRows } from './read-rows'
 
 vi.mock('@/lib/files/save', () => ({ saveFile: vi.fn() }))
@@ -85,6 +85,9 @@ async function template(): Promise<excel.Workbook> {
 }
 const fileOf = async (workbook: excel.Workbook) => new File([await workbook.xlsx.writeBuffer()], 'a.xlsx')
 
+/** What the notes with this text name. */
+const told = ({ notes }: Importer, part: string) => notes.find(({ text }) => text.includes(part))?.names
+
 beforeEach(() => vi.clearAllMocks())
 
 test('a template that was filled in comes back as rows of the grid', async () => {
@@ -122,12 +125,12 @@ test.each([
   const stored = [{ code: 'B1' }, { code: 'B2' }, { code: 'B3' }]
   const imported = await importer(cols, { stored, importcheck })
   await imported.choose_file(file)
-  expect(imported.replaced).toEqual([replaced])
+  expect(told(imported, '已有的行')).toEqual([replaced])
 
   const ready = { code: '', sys_zolvaflag: '' }
   const fresh = await importer(cols, { stored: [ready], importcheck })
   await fresh.choose_file(file)
-  expect(fresh.replaced).toEqual([])
+  expect(told(fresh, '已有的行')).toEqual([])
 })
 
 test('whoever imports a sheet that counts in thousands says which columns are written out', async () => {
@@ -161,7 +164,7 @@ test('names are no values while the choices that they stand for did not come', a
   ])
   await imported.choose_file(await fileOf(workbook))
   expect(imported.arrbodydata.lines).toEqual([{ code: 'A1', sys_zolvaflag: '1' }])
-  expect([imported.unread, imported.lost]).toEqual([['城市'], []])
+  expect([told(imported, '没有加载成功'), told(imported, '没有对应的字段')]).toEqual([['城市'], []])
 })
 
 test('columns with one header each keep their own values', async () => {
@@ -287,7 +290,7 @@ test('a list of goods is read below its heading, without its total and what a fi
   sheet.getRow(4).hidden = true
   await imported.choose_file(await fileOf(workbook))
   expect(imported.arrbodydata.lines).toMatchObject([{ code: 'A1', done: 5 }])
-  expect(imported.omitted).toEqual({ hidden: [[4, 4]], others: [{ row: 5, text: '合计' }] })
+  expect([told(imported, '隐藏'), told(imported, '合计')]).toEqual([['4'], ['5. 合计']])
 })
 
 test('a merged amount counts once, a merged code or price for each line', async () => {
@@ -324,7 +327,11 @@ test('failed formulas, those without a result and cut numbers are named with the
     [6222021234567890000, 1],
   ])
   await imported.choose_file(await fileOf(workbook))
-  expect(imported).toMatchObject({ errors: ['B2: #DIV/0!'], unsolved: ['B3'], cut: ['A4'] })
+  expect(['错误值', '没有计算结果', '15 位'].map((part) => told(imported, part))).toEqual([
+    ['B2: #DIV/0!'],
+    ['B3'],
+    ['A4'],
+  ])
   expect(imported.arrbodydata.lines).toMatchObject([{ done: '' }, { done: '' }, { code: '' }])
 })
 
@@ -351,7 +358,7 @@ test('cells with other numbers than the form works out are named, unless a refer
     [2, 8, undefined],
   ])
   await found.choose_file(await fileOf(workbook))
-  expect(found.recomputed).toEqual(['C2: 2340 → 2600', 'C5: 0 → 16'])
+  expect(told(found, '表单计算')).toEqual(['C2: 2340 → 2600', 'C5: 0 → 16'])
 })
 
 test('columns that are not imported are named, unless they are empty', async () => {
@@ -367,7 +374,7 @@ test('columns that are not imported are named, unless they are empty', async () 
     ['A1', 5, '', 'png', '另'],
   ])
   await imported.choose_file(await fileOf(workbook))
-  expect(imported.lost).toEqual(['数量 (千个)', '图', 'E'])
+  expect(told(imported, '没有对应的字段')).toEqual(['数量 (千个)', '图', 'E'])
   expect(imported.arrbodydata.lines).toEqual([{ code: 'A1', sys_zolvaflag: '1' }])
 })
 
@@ -442,6 +449,6 @@ test('a sheet that the grid exported comes back as the values that it showed', a
 
   const imported = await importer(cols)
   await imported.choose_file(new File(pieces, 'a.xlsx'))
-  expect(imported.lost).toEqual([])
+  expect(told(imported, '没有对应的字段')).toEqual([])
   expect(imported.arrbodydata.lines).toEqual(rows.map((row) => ({ ...row, sys_zolvaflag: '1' })))
 })
