@@ -160,6 +160,26 @@ test('whoever saves or imports what their form does not show reads which records
   expect(await notices('savebatchimportdata', { data })).toBe(`X2、X4 ${reason}`)
   const more = JSON.stringify([{ ...rows[0], ccode: 'X5' }])
   expect(await notices('savebatchimportdata', { data: more }, '{"paid":"monthly"}')).toBeUndefined()
+
+  // Approvers go on with what they have changed.
+  const keyid = server.db.value("select keyid from vo_order where ccode = 'X1'") ?? ''
+  server.db.run(
+    `update flow_runs set model = 'order', record_key = ?
+     where id = (select run from flow_tasks where person = 'chenhai' and state = '退回' limit 1)`,
+    keyid,
+  )
+  const changed = { head: JSON.stringify({ keyid, ctel: '1' }), body: '{}' }
+  expect(await notices('sysrun_savevodata', changed)).toBeUndefined()
+})
+
+test('what is stored counts as saved, also where the condition of its form has no value', async () => {
+  design('till', [])
+  restrict('till', "ddate >= '{from}'")
+  const head = JSON.stringify({ ccustomer: 'C0001' })
+  const body = '{"order_lines":[{"cproduct":"P0101"}]}'
+  expect(await ask('sysrun_savevodata', { vo: 'order', formid: 'till', head, body })).toMatchObject({
+    msg: '',
+  })
 })
 
 test('paper and approvers have the unit that a form writes behind an amount', async () => {

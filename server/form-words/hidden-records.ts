@@ -1,5 +1,6 @@
 import type { Condition } from '../../common/condition/parse'
 import { testsOf } from '../../common/condition/tests'
+import { faultIn } from '../../common/fault'
 import { say, type Sentence } from '../../common/sentence'
 import { tableOf, type DataModel } from '../company/model'
 import { recordFields } from '../company/tables'
@@ -10,6 +11,7 @@ import { sayOf } from '../core/said'
 import type { Caller } from '../rights/forms'
 import { limitSql } from '../rights/limits'
 import { formsOf } from '../rights/stored-forms'
+import { taskRecords } from '../rights/task-access'
 
 interface Asking {
   formid?: string | undefined
@@ -30,13 +32,18 @@ export function hiddenRecords(
   const { condition, defaults = {} } = formsOf(db).get(formid)?.limits.records.get(model.code) ?? {}
   if (!condition) return undefined
   const fields = recordFields(model)
+  // A task opens its record in any case.
+  const tasks = taskRecords(user, model.code)
   const failing = (part: Condition): Sql => {
     const { text, values } = limitSql({ condition: part, defaults }, fields, user, given)
     return {
-      text: `${tableOf(model)} where keyid in (select value from json_each(?)) and (${text}) is not true`,
-      values: [JSON.stringify(keys), ...values],
+      text: `${tableOf(model)} where keyid in (select value from json_each(?)) and (${text}) is not true
+        and keyid not in (${tasks.text})`,
+      values: [JSON.stringify(keys), ...values, ...tasks.values],
     }
   }
+  // The records are stored, whether or not this form can read its condition.
+  if (faultIn(() => failing(condition))) return undefined
   const hidden = failing(condition)
   const names = db.list(`select ${quoteName(model.key)} from ${hidden.text} order by 1`, ...hidden.values)
   if (!names.length) return undefined
