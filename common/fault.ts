@@ -20,3 +20,10 @@ export function faultIn(work: () => unknown): Words | undefined {
     throw error
   }
 }
+
+/** What the work gives; nothing where it can't be done. */
+export function unlessFault<Result>(work: () => Result): Result | undefined {
+  let result: Result | undefined
+  faultIn(() => (result = work()))
+  return result
+}

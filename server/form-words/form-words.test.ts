@@ -370,7 +370,7 @@ test('what a form has given up keeps its name in lists, on paper and where its r
   // A page offers what its own rows hold.
   const datasets = [{ kind: 'datalist', code: 'rows', list: 'order_list' } as const]
   storeFormFile(server.db, 'paid', { title: 'paid', datasets, design: { form: {}, list: [] } })
-  restrict('paid', "cpayment = 'quarterly'")
+  restrict('paid', "cpayment = 'quarterly' and iowed > 0")
   expect(await namesOn('paid')).toEqual(['整托', '整箱'])
 })
 

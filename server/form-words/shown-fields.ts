@@ -1,12 +1,13 @@
 import { isDeepStrictEqual } from 'node:util'
+import { Fault } from '../../common/fault'
 import { fieldPath } from '../../common/following-fields'
-import { sectionsOf, tableOf, withFields, type DataModel, type ModelField } from '../company/model'
+import { sectionsOf, withFields, type DataModel, type ModelField } from '../company/model'
 import type { Source } from '../company/source'
 import type { FieldChoice, FormNames } from '../../common/wire/form'
 import type { Db, Row, Sql } from '../core/database'
 import { quoteName } from '../core/quote-name'
-import { formsWithModel, limitOnPage, type Caller } from '../rights/forms'
-import { limitSql } from '../rights/limits'
+import { readOrRefuse } from '../rights/designer-sql'
+import { formsWithModel, rowsOnPage, type Caller } from '../rights/forms'
 import { formsOf } from '../rights/stored-forms'
 import { codesOf, type FieldCodes } from './codes'
 import { severalIn } from './field-inputs'
@@ -104,18 +105,28 @@ export function sourceAsShown(db: Db, source: Source): Source {
 /** In characters, of all names that were looked up for a list: pages send them with each of its queries. */
 const mostNamed = 40_000
 
-/** The names of codes that can be chosen today, and of others that some of the rows still hold. */
-function namesInUse(db: Db, rows: Sql, field: string, { named, offered }: FieldCodes): FieldChoice[] {
+/** The names of codes that can be chosen today, and of others that some of the rows still hold, as far as that is soon found. */
+async function namesInUse(
+  caller: Caller,
+  rows: Sql | undefined,
+  field: string,
+  { named, offered }: FieldCodes,
+): Promise<FieldChoice[]> {
   const isOffered = ({ code }: FieldChoice) => offered.some((choice) => choice.code === code)
   const former = named.filter((choice) => !isOffered(choice)).map(({ code }) => code)
-  if (!former.length) return named
-  const held = db.list(
-    `select code.value from json_each(?) code where exists
+  if (!former.length || !rows) return named
+  const query = {
+    text: `select code.value as code from json_each(?) code where exists
        (select 1 from ${rows.text} and instr(',' || ${quoteName(field)} || ',', ',' || code.value || ','))`,
-    JSON.stringify(former),
-    ...rows.values,
-  )
-  return named.filter((choice) => isOffered(choice) || held.includes(choice.code))
+    values: [JSON.stringify(former), ...rows.values],
+  }
+  const held = await readOrRefuse(caller, query, { mostTime: 1000 }).catch((error: unknown) => {
+    if (!(error instanceof Fault)) throw error
+    return undefined
+  })
+  return held
+    ? named.filter((choice) => isOffered(choice) || held.some(({ code }) => code === choice.code))
+    : named
 }
 
 /**
@@ -126,9 +137,7 @@ export async function namesFromForms(caller: Caller, source: Source, page = ''):
   const { model, fields } = source
   const found: FormNames = {}
   if (!model) return found
-  const limit = limitOnPage(source, formsOf(caller.db).get(page))
-  const { text, values } = limit ? limitSql(limit, fields, caller.user) : { text: '1', values: [] }
-  const rows = { text: `${tableOf(model)} where ${text}`, values }
+  const rows = rowsOnPage(source, formsOf(caller.db).get(page), caller.user)
   const codes = codesOf(caller.db, model, page)
   const ofModel = new Set(model.fields.map(({ choices }) => choices))
   const until = soon()
@@ -136,7 +145,7 @@ export async function namesFromForms(caller: Caller, source: Source, page = ''):
   for (const field of fields.values()) {
     if (field.choices && !ofModel.has(field.choices)) continue
     const known = codes(field)
-    const named = namesInUse(caller.db, rows, field.name, known)
+    const named = await namesInUse(caller, rows, field.name, known)
     const names = named.length ? named : await lookedUpNames(caller, known.inputs, { until })
     const size = named.length ? 0 : JSON.stringify(names).length
     if (size > room || isDeepStrictEqual(names, field.choices ?? [])) continue

@@ -191,6 +191,10 @@ it('walks among the records of the lists that open a form, where another form ha
   db.run(limit, "ccode in ('C0002', 'C0005')")
   rereadForm(db, 'vips')
   expect([await next('vip'), await next('customer')]).toEqual(['customer-5', 'customer-3'])
+  // A list that nobody can read has no records.
+  db.run(limit, 'itaken = 1')
+  rereadForm(db, 'vips')
+  expect(await next('vip')).toBe('customer-3')
 })
 
 it('files the attachments of a new record under its key, and only those of its writer', async () => {

@@ -1,11 +1,13 @@
+import { unlessFault } from '../../common/fault'
 import { isAnyField, type FieldLink } from '../../common/following-fields'
 import { say } from '../../common/sentence'
 import { companyOf, findModel } from '../company/company'
 import { tableOf, type DataModel } from '../company/model'
+import { bindParameters } from '../company/parameters'
 import { joined } from '../company/search'
 import type { Source } from '../company/source'
 import { recordFields } from '../company/tables'
-import type { Fields } from '../company/where'
+import { whereOf, type Fields } from '../company/where'
 import type { Db, Sql } from '../core/database'
 import { refuse, type CallContext, type User } from '../core/operation'
 import { mayUse } from '../core/rights'
@@ -186,22 +188,28 @@ export function recordsInTurn(
   const pages = [...formsOf(db).values()].filter(
     (page) => isInUse(page) && mayUse(user, page.rights) && page.uses.opened.has(form.id),
   )
-  const limits = pages.flatMap((page) =>
+  const listed = pages.flatMap((page) =>
     page.lists.flatMap((name) => {
       const list = companyOf(db).lists.get(name)
-      return list?.model === model ? [limitOnPage(list, page)] : []
+      const rows = list?.model === model ? rowsOnPage(list, page, user) : undefined
+      return rows
+        ? { ...rows, text: `exists (select 1 from ${rows.text} and m.keyid = ${tableOf(model)}.keyid)` }
+        : []
     }),
   )
-  const listed = limits.length ? anyOf(limits, recordFields(model), user) : undefined
-  return own && listed ? joined([own, listed], 'and') : (own ?? listed)
+  const turns = [own ?? [], listed.length ? joined(listed, 'or') : []].flat()
+  return turns.length ? joined(turns, 'and') : undefined
 }
 
-/** What a page shows of a list: nothing for all rows. */
-export function limitOnPage({ name, condition }: Source, page: Form | undefined): Limit | undefined {
-  const limit = page?.limits.lists.get(name)
-  const parts = [condition ?? [], limit?.condition ?? []].flat()
-  return parts.length ? { ...limit, condition: { kind: 'and', parts } } : undefined
-}
+/** The rows "m" that a page shows of a list, as what follows "from"; nothing where its condition can't be read. */
+export const rowsOnPage = (source: Source, page: Form | undefined, user: User): Sql | undefined =>
+  unlessFault(() => {
+    const { name, condition, fields } = source
+    const rows = bindParameters(source, user)
+    const shown = [whereOf([condition], fields), limitSql(page?.limits.lists.get(name) ?? {}, fields, user)]
+    const { text, values } = joined(shown, 'and')
+    return { text: `${rows.text} m where ${text}`, values: [...rows.values, ...values] }
+  })
 
 /** What one of the limits lets through; nothing when one of them is none. */
 function anyOf(
