@@ -137,7 +137,7 @@ export function whereOf(conditions: (Condition | undefined)[], fields: Fields): 
   return { text: parts.join(' and ') || '1', values }
 }
 
-const isDate = ({ type }: ModelField): boolean => type === 'date' || type === 'datetime'
+export const isDate = ({ type }: Pick<ModelField, 'type'>): boolean => type === 'date' || type === 'datetime'
 export const holdsText = ({ type }: ModelField): boolean => type === 'text' || type === 'list'
 
 function absent(field: ModelField): string {

@@ -2,14 +2,16 @@ import type { AnyNode, Program } from 'acorn'
 import { parseScript } from '../../common/script-nodes'
 import { say, typed } from '../../common/sentence'
 import { isNumber, type ModelField } from '../company/model'
+import { isDate } from '../company/where'
 import type { Sql } from '../core/database'
+import { readDay } from '../core/dates'
 import { refuse } from '../core/operation'
 
 export const tooComplex = '公式太长或嵌套太深，请减少互相引用的参数'
 
 /** A part of an expression as SQL. What is missing is 0 or the empty text. */
 interface Term extends Sql {
-  type: 'number' | 'text'
+  type: ModelField['type']
 }
 
 /** In characters. Parameters name each other, so a few short ones could make an endless text. */
@@ -26,10 +28,17 @@ const termOf =
 const number = termOf('number')
 const text = termOf('text')
 
-const asNumber = (term: Term): Term => (term.type === 'number' ? term : number`cast(${term} as numeric)`)
+/** Of two dates the difference is in days. */
+const asNumber = (term: Term): Term =>
+  term.type === 'number' ? term : isDate(term) ? number`julianday(${term})` : number`cast(${term} as numeric)`
 /** Without the traces of binary arithmetic. */
 const exact = (term: Term): Term => (term.type === 'number' ? number`round(${term}, 8)` : term)
-const asText = (term: Term): Term => (term.type === 'text' ? term : text`printf('%.15g', ${exact(term)})`)
+const asText = (term: Term): Term => (term.type === 'number' ? text`printf('%.15g', ${exact(term)})` : term)
+/** Days are written "2026/6/1", too. */
+const asDate = (term: Term): Term => ({
+  ...term,
+  values: term.values.map((value) => readDay(String(value)) ?? value),
+})
 const isTrue = (term: Term): Term => (term.type === 'number' ? exact(term) : number`${term} <> ''`)
 
 function choose(condition: Term, yes: Term, no: Term): Term {
@@ -42,6 +51,7 @@ type Join = (left: Term, right: Term) => Term
 const compare =
   (join: Join): Join =>
   (left, right) => {
+    if (isDate(left) || isDate(right)) return join(asDate(asText(left)), asDate(asText(right)))
     const read = left.type === right.type ? exact : (term: Term) => exact(asNumber(term))
     return join(read(left), read(right))
   }
@@ -113,7 +123,9 @@ export function readExpression(script: string, named: Named): Term {
       case 'MemberExpression': {
         const { field, value } = named.get(quoted(node)) ?? {}
         if (field && value)
-          return isNumber(field) ? number`coalesce(${value}, 0)` : text`coalesce(${value}, '')`
+          return isNumber(field)
+            ? number`coalesce(${value}, 0)`
+            : termOf(isDate(field) ? field.type : 'text')`coalesce(${value}, '')`
       }
     }
     return refuse(say`不能计算“${typed(quoted(node))}”，可以用表头字段、上面的参数和运算符`)

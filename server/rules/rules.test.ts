@@ -42,6 +42,9 @@ const params: RuleParameter[] = [
     ['说明', "销售订单.cmemo || (params.总价 > 1 ? '大' : '小') + Math.round(params.总价 * 10)"],
     ['核对', "(params.最贵 + 0.1 == 0.3 ? '平' : '差') + Math.ceil(params.最贵 * 3 * 10)"],
     ['差额说明', "(params.最贵 + 0.1 - 0.3 || '平') + (params.最贵 + 0.1 - 0.3)"],
+    ['天数', '销售订单.ddelivery - 销售订单.ddate'],
+    ['明年', "销售订单.ddelivery >= '2027/1/1' ? 1 : 0"],
+    ['交期', '销售订单.ddelivery'],
   ].map(([paraname, paravalue]): RuleParameter => ({ paraname, paravalue, paratype: 'expression' })),
 ]
 
@@ -100,6 +103,11 @@ it.each<[isKept: boolean, condition: string, conclusion: string, head?: object]>
   [true, '', '核对 = 平6'],
   [true, '', '差额说明 = 平0'],
   [false, '说明 = 合同', '上限 = 1', { cmemo: '合同' }],
+  [true, '', '天数 <= 31', { ddate: '2026-12-01', ddelivery: '2027-01-01' }],
+  [false, '', '天数 <= 30', { ddate: '2026-12-01', ddelivery: '2027-01-01' }],
+  [true, '明年 = 1', '折扣 = 0', { ddelivery: '2026-12-31' }],
+  [false, '明年 = 1', '折扣 = 0', { ddelivery: '2027-01-01' }],
+  [true, '', '交期 < 2027/1/2', { ddelivery: '2027-01-01' }],
 ])(
   'a record is saved (%s) where "%s" demands "%s" of it',
   async (isKept, condition, conclusion, head = {}) => {
