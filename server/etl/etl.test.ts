@@ -1227,6 +1227,7 @@ it('tells the columns of tables, queries and targets', async () => {
   const figures = {
     pieces: ['number', '5', '12', '', '100'],
     price: ['number', '12.50', '9.90', '20'],
+    profit: ['number', '80.25', '(50.00)', '12'],
     income: ['number', '5000', '7500', '8000', '3000'],
     day: ['date', '20260105', '20260210', ''],
     account: ['text', '1001', '1122', '2202', '6001'],

@@ -79,7 +79,7 @@ function typedBy(rows: Row[], column: Column, connection: string): Column {
   const areSuch = (pattern: RegExp) => written.length > 0 && written.every((text) => pattern.test(text))
   const areRound = areSuch(/^[1-9]\d{0,2}00$/)
   const areCodes = areSuch(/^\d{3,}$/) && new Set(written.map(({ length }) => length)).size === 1
-  const isRanged = areRound || (areSuch(/^\d+(\.\d+)?$/) && !areCodes)
+  const isRanged = areRound || (areSuch(/^(\d+(\.\d+)?|\(\d+\.\d+\))$/) && !areCodes)
   const use = { isDay: areSuch(/^(19|20)\d{6}$/), isRanged, isQuoted: isRanged && !areRound }
   return { ...column, type: meaningOf(texts, use) }
 }
