@@ -56,7 +56,7 @@ export function severalIn(inputs: readonly DesignInput[]): boolean | undefined {
 }
 
 /** How forms write the times of day or the dates in a field, where all of them leave out the seconds or the days. */
-function shortPattern(type: ModelField['type'], inputs: readonly DesignInput[]): string | undefined {
+export function shortPattern(type: ModelField['type'], inputs: readonly DesignInput[]): string | undefined {
   const [pattern = '', ...others] = new Set(inputs.map(({ datePattern }) => datePattern))
   const isShown = pattern.startsWith('H') ? type === 'text' : type === 'date'
   return !others.length && isShown ? pattern : undefined

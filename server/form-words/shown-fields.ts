@@ -10,7 +10,7 @@ import { readOrRefuse } from '../rights/designer-sql'
 import { formsWithModel, rowsOnPage, type Caller } from '../rights/forms'
 import { formsOf } from '../rights/stored-forms'
 import { codesOf, type FieldCodes } from './codes'
-import { severalIn } from './field-inputs'
+import { severalIn, shortPattern } from './field-inputs'
 import { lookedUpNames } from './queried-choices'
 
 /** By body, which is empty for the head: the rows of which something will be shown. */
@@ -67,9 +67,8 @@ export function withWrittenWords(
   )
   const shown = (field: ModelField, body: string): ModelField => {
     const { inputs, named } = codes(field, body)
-    const { datePattern, precision } = inputs[0] ?? {}
-    const isPeriod =
-      ['date', 'text'].includes(field.type) && inputs.every((input) => input.datePattern === datePattern)
+    const datePattern = shortPattern(field.type, inputs)
+    const precision = inputs[0]?.precision
     const [affixes, ...others] = inputs.flatMap((input) => (input.isReachable ? [input.affixes] : []))
     const drawnAs = field.type === 'text' && !body ? drawn.get(field.name) : undefined
     const isSeveral = field.type === 'text' ? severalIn(inputs) : undefined
@@ -79,7 +78,7 @@ export function withWrittenWords(
       ...((named.length || field.choices) && { choices: named }),
       ...(affixes && others.every((other) => isDeepStrictEqual(other, affixes)) && { affixes }),
       ...(drawnAs && { drawnAs }),
-      ...(isPeriod && datePattern && { datePattern }),
+      ...(datePattern && { datePattern }),
       ...(precision !== undefined && { shownDigits: precision }),
     }
   }
