@@ -12,6 +12,8 @@ export const tooComplex = '公式太长或嵌套太深，请减少互相引用�
 /** A part of an expression as SQL. What is missing is 0 or the empty text. */
 interface Term extends Sql {
   type: ModelField['type']
+  /** Whether it holds, where a 0 among texts would pass for one. */
+  truth?: Term
 }
 
 /** In characters. Parameters name each other, so a few short ones could make an endless text. */
@@ -39,7 +41,8 @@ const asDate = (term: Term): Term => ({
   ...term,
   values: term.values.map((value) => readDay(String(value)) ?? value),
 })
-const isTrue = (term: Term): Term => (term.type === 'number' ? exact(term) : number`${term} <> ''`)
+const isTrue = (term: Term): Term =>
+  term.truth ?? (term.type === 'number' ? exact(term) : number`${term} <> ''`)
 
 function choose(condition: Term, yes: Term, no: Term): Term {
   if (yes.type === no.type) return termOf(yes.type)`iif(${isTrue(condition)}, ${yes}, ${no})`
@@ -74,8 +77,14 @@ const operators: Partial<Record<string, Join>> = {
   '===': isSame,
   '!=': isOther,
   '!==': isOther,
-  '&&': (left, right) => choose(left, right, left),
-  '||': (left, right) => choose(left, left, right),
+  '&&': (left, right) => ({
+    ...choose(left, right, left),
+    truth: number`${isTrue(left)} and ${isTrue(right)}`,
+  }),
+  '||': (left, right) => ({
+    ...choose(left, left, right),
+    truth: number`${isTrue(left)} or ${isTrue(right)}`,
+  }),
 }
 
 const functions: Partial<Record<string, (term: Term) => Term>> = {

@@ -45,6 +45,7 @@ const params: RuleParameter[] = [
     ['天数', '销售订单.ddelivery - 销售订单.ddate'],
     ['明年', "销售订单.ddelivery >= '2027/1/1' ? 1 : 0"],
     ['交期', '销售订单.ddelivery'],
+    ['两者', '销售订单.cmemo && params.总价 > 1 ? 1 : 0'],
   ].map(([paraname, paravalue]): RuleParameter => ({ paraname, paravalue, paratype: 'expression' })),
 ]
 
@@ -108,6 +109,7 @@ it.each<[isKept: boolean, condition: string, conclusion: string, head?: object]>
   [true, '明年 = 1', '折扣 = 0', { ddelivery: '2026-12-31' }],
   [false, '明年 = 1', '折扣 = 0', { ddelivery: '2027-01-01' }],
   [true, '', '交期 < 2027/1/2', { ddelivery: '2027-01-01' }],
+  [true, '两者 = 1', '折扣 = 0', { cmemo: '见合同' }],
 ])(
   'a record is saved (%s) where "%s" demands "%s" of it',
   async (isKept, condition, conclusion, head = {}) => {
