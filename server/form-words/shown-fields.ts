@@ -104,22 +104,24 @@ export function sourceAsShown(db: Db, source: Source): Source {
 /** In characters, of all names that were looked up for a list: pages send them with each of its queries. */
 const mostNamed = 40_000
 
-/** The names of codes that can be chosen today, and of others that some of the rows still hold, as far as that is soon found. */
+/** The names of codes that can be chosen today, and of others that some of the rows still hold, if that is found by then. */
 async function namesInUse(
   caller: Caller,
   rows: Sql | undefined,
   field: string,
   { named, offered }: FieldCodes,
+  until: number,
 ): Promise<FieldChoice[]> {
   const isOffered = ({ code }: FieldChoice) => offered.some((choice) => choice.code === code)
   const former = named.filter((choice) => !isOffered(choice)).map(({ code }) => code)
-  if (!former.length || !rows) return named
+  const mostTime = until - performance.now()
+  if (!former.length || !rows || mostTime <= 0) return named
   const query = {
     text: `select code.value as code from json_each(?) code where exists
        (select 1 from ${rows.text} and instr(',' || ${quoteName(field)} || ',', ',' || code.value || ','))`,
     values: [JSON.stringify(former), ...rows.values],
   }
-  const held = await readOrRefuse(caller, query, { mostTime: 1000 }).catch((error: unknown) => {
+  const held = await readOrRefuse(caller, query, { mostTime }).catch((error: unknown) => {
     if (!(error instanceof Fault)) throw error
     return undefined
   })
@@ -144,7 +146,7 @@ export async function namesFromForms(caller: Caller, source: Source, page = ''):
   for (const field of fields.values()) {
     if (field.choices && !ofModel.has(field.choices)) continue
     const known = codes(field)
-    const named = await namesInUse(caller, rows, field.name, known)
+    const named = await namesInUse(caller, rows, field.name, known, until)
     const names = named.length ? named : await lookedUpNames(caller, known.inputs, { until })
     const size = named.length ? 0 : JSON.stringify(names).length
     if (size > room || isDeepStrictEqual(names, field.choices ?? [])) continue
