@@ -277,5 +277,4 @@ const texts = (): Calendar.Options => ({
     expand: getLang('展开'),
     collapse: getLang('收起'),
   }),
-  moreLinkContent: ({ num }) => `+${num}`,
 })
