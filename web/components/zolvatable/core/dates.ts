@@ -46,5 +46,5 @@ export const dateTexts: Record<string, (value: unknown) => string> = {
 }
 
 /** As what times are compared with a value: a day, which calendars give with its midnight, stands for all its times. */
-export const comparedKind = (kind: string, value: unknown): string =>
-  kind === 'datetime' && dateTexts.time?.(value) === '00:00:00' ? 'date' : kind
+export const comparedKind = (kind: string, value: unknown, unit: TimeUnit = 'second'): string =>
+  kind === 'datetime' && (!isClockUnit(unit) || dateTexts.time?.(value) === '00:00:00') ? 'date' : kind

@@ -1,10 +1,10 @@
 import { isBlank } from '@common/blank'
 import type { TimeUnit } from '@common/read-date'
-import { writtenAlike } from '@common/rounding'
 import { foldSearch } from '@common/search-words'
 import type { Row } from '@/components/host/host'
 import { textOf } from '@/lib/format/text'
 import { amountOf } from './amount'
+import { comparing } from './compare'
 import { comparedKind, dateTexts } from './dates'
 
 /** What a column header is filtered by. */
@@ -32,48 +32,21 @@ export function hasBounds(filter: HeaderFilter | null | undefined): boolean {
 
 type Test = (value: unknown, row: Row) => boolean
 
-type Read = (value: unknown) => string
-
-/** What the rows are compared with is read as each bound is meant. A missing time is neither before nor after one. */
-function within({ value1, value2 }: HeaderFilter, readFor: (bound: unknown) => Read): Test {
-  const [low, high] = [value1, value2].map((bound) => {
-    if (isBlank(bound)) return undefined
-    const read = readFor(bound)
-    return { read, value: read(bound) }
-  })
-  return (value) =>
-    (!low || low.read(value) >= low.value) && (!high || (!isBlank(value) && high.read(value) <= high.value))
-}
-
 /** Values that differ by blanks around them are offered as one. */
 const trimmed = (value: unknown) => textOf(value).trim()
 
-const toNumber = (value: unknown) => amountOf(value) || 0
-
-/** A bound stands for all numbers that cells show like it. */
-function numbersWithin({ value1, value2, digits }: HeaderFilter): Test {
-  const low = isBlank(value1) ? -Infinity : writtenAlike(toNumber(value1), digits)[0]
-  const high = isBlank(value2) ? Infinity : writtenAlike(toNumber(value2), digits)[1]
-  return (value) => toNumber(value) >= low && toNumber(value) <= high
-}
-
-/** How many signs of "YYYY/MM/DD HH:mm:ss" cells leave out. */
-const unseenSigns: Partial<Record<TimeUnit, number>> = { minute: 3, hour: 6, day: 9 }
-
-/** A bound stands for all times that cells show like it. */
-function timesWithin(filter: HeaderFilter, coltype: string): Test {
-  const unseen = unseenSigns[filter.unit ?? 'second'] ?? 0
-  return within(filter, (bound) => {
-    const kind = comparedKind(coltype, bound)
-    const read = dateTexts[kind] ?? textOf
-    return kind === 'date' ? read : (value) => read(value).slice(0, -unseen || undefined)
-  })
+/** An empty cell is 0 among numbers. */
+function within({ coltype = '', value1, value2, ...shown }: HeaderFilter): Test {
+  const test = (compare: '>=' | '<=', bound: unknown) =>
+    isBlank(bound) ? [] : comparing(comparedKind(coltype, bound, shown.unit), compare, bound, shown)
+  const tests = [test('>=', value1), test('<=', value2)].flat()
+  const isNumber = coltype === 'number'
+  return (own) => tests.every((isMet) => isMet(isNumber ? amountOf(own) || 0 : own))
 }
 
 function testOf(filter: HeaderFilter, shown: (row: Row) => string): Test {
   const { coltype = '', value, arrsel } = filter
-  if (dateTexts[coltype]) return timesWithin(filter, coltype)
-  if (coltype === 'number') return numbersWithin(filter)
+  if (coltype === 'number' || dateTexts[coltype]) return within(filter)
   const text = foldSearch(trimmed(value))
   const chosen = arrsel?.length ? new Set(arrsel.map(trimmed)) : undefined
   return (own, row) =>
