@@ -13,7 +13,7 @@ async function addDataSet(page: Page, model: string): Promise<void> {
   await button(dialog(page, '数据集管理'), '添加').click()
   const editor = dialog(page, '添加数据集')
   await write(field(editor, '数据集编号'), model)
-  await editor.getByText('数据模型', { exact: true }).click()
+  await editor.getByRole('radio', { name: '数据模型', exact: true }).check()
   await button(editor, '选择数据模型编号').click()
   await dialog(page, '数据模型选择').getByRole('gridcell', { name: model, exact: true }).click()
   await button(editor, '确 定').click()

@@ -21,7 +21,7 @@ async function addList(page: Page, list: string): Promise<void> {
   await button(dialog(page, '数据集管理'), '添加').click()
   const editor = dialog(page, '添加数据集')
   await write(field(editor, '数据集编号'), 'orders')
-  await editor.getByText('数据列表', { exact: true }).click()
+  await editor.getByRole('radio', { name: '数据列表', exact: true }).check()
   await button(editor, '选择数据列表编号').click()
   await dialog(page, '数据列表选择').getByRole('gridcell', { name: list, exact: true }).click()
   await button(editor, '确 定').click()

@@ -15,7 +15,7 @@ async function addQuery(page: Page, code: string, query: string): Promise<void> 
   await button(dialog(page, '数据集管理'), '添加').click()
   const editor = dialog(page, '添加数据集')
   await write(field(editor, '数据集编号'), code)
-  await editor.getByText('自定义查询', { exact: true }).click()
+  await editor.getByRole('radio', { name: '自定义查询', exact: true }).check()
   await write(field(editor, '查询SQL'), query)
   await button(editor, '确 定').click()
   await dialog(page, '数据集管理').getByRole('cell', { name: code, exact: true }).waitFor()

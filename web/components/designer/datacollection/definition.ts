@@ -65,7 +65,6 @@ const outsideCall = `{
 }`
 
 /** "3td" describes the whole call in the parameters, so either kind starts with its own. */
-export function setRequestType(draft: DataSetDefinition, type: string): void {
-  draft.creqtype = type
-  draft.cparams = type === '3td' ? outsideCall : '{}'
+export function takeRequestType(draft: DataSetDefinition): void {
+  draft.cparams = draft.creqtype === '3td' ? outsideCall : '{}'
 }

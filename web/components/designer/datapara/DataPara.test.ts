@@ -34,7 +34,8 @@ test('whoever renames a parameter hears of menus and links, although no script o
   createApp(DataPara, { formid: 'f', design }).mount(document.body.appendChild(document.createElement('div')))
 
   ;(await find('button', '编辑')).click()
-  const input = await find<HTMLInputElement>('input[aria-label="参数名称"]')
+  const { htmlFor } = await find<HTMLLabelElement>('label', '参数名称')
+  const input = await find<HTMLInputElement>(`#${htmlFor}`)
   input.value = 'person'
   input.dispatchEvent(new Event('input'))
   ;(await find('button', '确 定')).click()
