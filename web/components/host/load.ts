@@ -194,7 +194,7 @@ async function show(host: FormHost, settings: FormSettings, scriptRequests: Requ
   }, patience)
   host.scope.run(() => onScopeDispose(() => clearTimeout(waiting)))
   await whileActive(host, started)
-  drawWatermark(host, settings.water)
+  drawWatermark('div_' + host.mainid, settings.water)
   void scriptRequests.answered().then(() => host.scope.active && loadGrids())
 }
 

@@ -1,5 +1,5 @@
 import { watermark } from '@/lib/page/watermark'
-import type { Host } from '../host'
+import { textOf } from '@/lib/format/text'
 
 interface Watermark {
   show?: unknown
@@ -9,9 +9,8 @@ interface Watermark {
   height?: string | number
 }
 
-/** Repeats the text that a design's settings name over the page. */
-export function drawWatermark({ mainid }: Host, water: unknown): void {
+/** Repeats the text that a design's settings name over an element of the page. */
+export function drawWatermark(id: string, water: unknown): ReturnType<typeof watermark> | undefined {
   const { show: isShown, text, fontsize = '', width = '', height = '' } = (water ?? {}) as Watermark
-  if (!isShown) return
-  watermark({ id: 'div_' + mainid, fontSize: fontsize, width, height, text: String(text ?? '') })
+  return isShown ? watermark({ id, fontSize: fontsize, width, height, text: textOf(text) }) : undefined
 }

@@ -43,7 +43,7 @@ const page: PortalKind = {
     void host.loadCss()
   },
   check,
-  drawn: (host, { water }) => drawWatermark(host, water),
+  drawn: ({ mainid }, { water }) => void drawWatermark('div_' + mainid, water),
 }
 
 function check(host: Host, { stopuse, checklogin, title }: FormSettings, isSignedIn: boolean): void {
