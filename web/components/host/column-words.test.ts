@@ -101,7 +101,7 @@ const part = '仅部分数据'
 test.each([
   ['', ''],
   [`city = '10' and (open=0 and amount > N'5')`, 'City: Rom  Open: 否  Revenue > 5'],
-  [`(city like '%Ber%' or city in ('1','10'))`, '(City 包含 Ber 或者 City: Berlin, Rom)'],
+  [`(city like '%Ber%' or city in ('1','10'))`, '(City 包含 Ber 或者 City: Berlin、Rom)'],
   [`amount like '5[%]%'`, 'Revenue 左包含 5%'],
   [`city like '%1%'`, 'City 包含 1'],
   [`(city = '1' or (city like '%,%' and (city like '1,%' or city like '%,1')))`, 'City: Berlin'],
@@ -120,7 +120,7 @@ const tree = [{ value: 'a', label: 'Asia', children: [{ value: 'c', label: 'Chin
 const options = cities.map(({ code, name }) => ({ value: code, label: name }))
 
 test.each([
-  [{ type: 'select', options: { multiple: 1, options } }, '1,10', 'Berlin, Rom'],
+  [{ type: 'select', options: { multiple: 1, options } }, '1,10', 'Berlin、Rom'],
   [{ type: 'select', options: { bremote: 1, remotesearch: 1 } }, '10', 'Rom'],
   [{ type: 'text' }, '10', '10'],
   [{ type: 'switch', isfilter: 1 }, '0', '否'],

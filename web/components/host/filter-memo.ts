@@ -6,13 +6,14 @@ import { withoutBrackets } from '@common/condition/print'
 import { constantsOf, testsOf } from '@common/condition/tests'
 import { writtenFor } from '@common/rounding'
 import { shortened } from '@common/shortened'
-import { knownCodes, valuesIn } from '@common/values-in'
 import { textOf } from '@/lib/format/text'
-import { getLang } from '@/lib/translation'
+import { getLang, listed } from '@/lib/translation'
+import { codeText } from './code-text'
 import type { FieldWords } from './column-words'
 import { readTick } from './record/defaults'
 import { tickEndsOf } from './record/field-values'
-import { offeredBy, pathNames } from './record/offered'
+import { offeredNames } from './record/held-words'
+import { offeredBy } from './record/offered'
 import { commonFields } from './record-names'
 
 /** What narrows a list, for its head on paper and in workbooks. */
@@ -62,22 +63,15 @@ function inputText(host: Places, control: ControlDescriptor, text: string, words
   }
   if (holds === 'date') return text.slice(0, dateForm?.pattern.length)
   const offered = offeredBy(host, control) ?? offeredBy(host.form, control)
-  if (holds === 'path') return pathNames(text, offered ?? [], control).join(', ') || text
-  const choices = (offered as { value: unknown; label: unknown }[] | undefined)?.map(({ value, label }) => ({
-    code: textOf(value),
-    name: textOf(label),
-  }))
   // What was found by a search is offered no more.
-  return namer({ choices: choices ?? (holds === 'choice' ? words.choices : []) })(text)
+  const choices = holds === 'choice' ? words.choices : []
+  return offered ? offeredNames(offered, control, text) : namer({ choices })(text)
 }
 
 /** Gives values by their names, also several codes in one. */
 function namer({ choices }: Pick<FieldWords, 'choices'>): (value: string) => string {
-  const names = new Map(choices.map(({ code, name }) => [textOf(code), getLang(name)]))
-  const codes = knownCodes(names.keys())
-  const nameOf = (code: string) => names.get(code) ?? code
-  return (value) =>
-    !names.size || names.has(value) ? nameOf(value) : valuesIn(value, codes).map(nameOf).join(', ')
+  const nameOf = codeText({ enumarr: choices }, getLang)
+  return (value) => textOf(nameOf(value))
 }
 
 /** An empty text stands for a condition that has no words. */
@@ -133,7 +127,7 @@ function testText(test: Test, named: (value: string) => string): string | undefi
     const ends = [named(writtenFor(test.from, 'least')), named(writtenFor(test.to, 'greatest'))]
     return `: ${[...new Set(ends)].join(' – ')}`
   }
-  if (test.kind === 'in') return `: ${test.values.map(named).join(', ')}`
+  if (test.kind === 'in') return `: ${listed(test.values.map(named))}`
   const { comparison, value } = test
   if (!value.trim()) return undefined
   if (comparison === '=') return `: ${named(value)}`
