@@ -44,6 +44,19 @@ test.each<[string, ControlDescriptor[], string[]]>([
     ],
     ['控件[备注]未绑定数据源字段'],
   ],
+  [
+    'an input that was dropped among buttons',
+    [
+      {
+        type: 'btngroup',
+        cols: [
+          { type: 'button', btnfun: 'save' },
+          { type: 'refer', field: 'a', title: '客户' },
+        ],
+      },
+    ],
+    ['按钮组只显示按钮，用户看不到其中的 客户，请移到别处'],
+  ],
   ['what an input of a grid is', [grid({ type: 'text', label: '按钮', coltype: 'link' })], []],
   ['a formula', [grid(price, sum('({price}||0)*{count}'))], []],
   ['a broken formula', [grid(sum('({price}*{count}'))], [broken('金额')]],

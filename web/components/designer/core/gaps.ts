@@ -31,7 +31,7 @@ import { hasEqualNames, lostItems } from './item-names'
 import { isFilledBy } from './lost-sources'
 import { sharedFields } from './record-gaps'
 import { hasResult, identifiersIn, slipsIn } from './script-slips'
-import { controlsIn, isGrid, titleOf, wordsOn } from './tree'
+import { controlsIn, isGrid, isGroupButton, titleOf, wordsOn } from './tree'
 import { withUnkeptChanges } from './unkept-changes'
 import { storedFields, textAbout, withLostPairs } from './unstored-fields'
 
@@ -56,6 +56,7 @@ export function gapsIn(
   const texts = [
     ...unset,
     textAbout('控件[{0}]未绑定数据源字段', unbound),
+    textAbout('按钮组只显示按钮，用户看不到其中的 {0}，请移到别处', controls.flatMap(straysIn)),
     textAbout(
       '查询条件 {0} 没有“绑定字段名”，选择后不起作用',
       filters.filter(({ field }) => !field),
@@ -102,6 +103,9 @@ export function gapsIn(
   ]
   return new Set(texts.flatMap((text) => text || []))
 }
+
+const straysIn = ({ type, cols = [] }: ControlDescriptor) =>
+  type === 'btngroup' ? cols.filter((control) => !isGroupButton(control)) : []
 
 /** Inputs from the toolbox of pages are read only. What it begins with may be all that it is for. */
 const isClosedFilter = (input: ControlDescriptor): boolean =>

@@ -30,6 +30,10 @@ export function* controlsIn(list: readonly ControlDescriptor[]): Generator<Contr
   }
 }
 
+/** What groups of buttons draw. Anything else can be dropped into one, and nobody sees it there. */
+export const isGroupButton = ({ type }: ControlDescriptor): boolean =>
+  ['button', 'dropdownbtn', 'searchbutton'].includes(type ?? '')
+
 /** Nobody sees it unless a script shows it: a condition decides in place of the switch. */
 export const isHidden = ({ visible, visibleformula }: ControlDescriptor): boolean =>
   isBlank(visibleformula) && !isBlank(visible) && isOff(visible)
