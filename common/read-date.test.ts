@@ -1,5 +1,14 @@
 import { expect, test } from 'vitest'
-import { isOverNewYear, isPartOfDay, isTwoDates, orderFinder, readDate, readTime, unitIn } from './read-date'
+import {
+  isPartOfDay,
+  isTwoDates,
+  nearYear,
+  orderFinder,
+  readDate,
+  readTime,
+  unitIn,
+  writtenOn,
+} from './read-date'
 
 const now = new Date(2026, 8, 20, 12)
 
@@ -138,14 +147,17 @@ test.each([
 })
 
 test.each([
-  ['1-5', '2026-12-28', true],
-  ['12-30', '2027-01-02', true],
-  ['12-30', '2026-12-28', false],
-  ['2026-1-5', '2026-12-28', false],
-  ['1-5', '2026-08-20', false],
-  ['9:05', '2026-12-28', false],
-])('%s, written on %s, may be of another year: %s', (text, day, isOver) => {
-  expect(isOverNewYear(text, undefined, new Date(day))).toBe(isOver)
+  ['1-5', '2026-12-28', 1, 2026],
+  ['12-30', '2027-01-02', -1, 2026],
+  ['12月', '2027-01-02', -1, 2026],
+  ['12-30', '2026-12-28', undefined, 2026],
+  ['2027-12-30', '2027-01-02', undefined, 2027],
+  ['1-5', '2026-08-20', undefined, 2026],
+  ['9:05', '2026-12-28', undefined, 2026],
+])('%s, written on %s, is near %s years from then, and of %s', (text, day, near, year) => {
+  const now = new Date(day)
+  expect(nearYear(text, undefined, now)).toBe(near)
+  expect(readDate(text, undefined, writtenOn(text, undefined, now))?.getFullYear()).toBe(year)
 })
 
 test.each([

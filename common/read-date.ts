@@ -284,14 +284,21 @@ const yearsFrom = (now: Date, years: number) =>
   new Date(now.getFullYear() + years, now.getMonth(), now.getDate())
 const yearBefore = (now: Date) => yearsFrom(now, -1)
 
-/** Whether a day without a year, which lies in this one, would be near in the next or the last: "1/5" in December. */
-export function isOverNewYear(text: string, pattern?: string, now = new Date()): boolean {
+/** The year in which a day without one would be near, when that isn't this one: -1 for "12/30" in January, 1 for "1/5" in December. */
+export function nearYear(text: string, pattern?: string, now = new Date()): -1 | 1 | undefined {
   const time = readDate(text, pattern, now)?.getTime()
-  return [-1, 1].some((years) => {
+  return ([-1, 1] as const).find((years) => {
     const other = readDate(text, pattern, yearsFrom(now, years))?.getTime()
     return other !== undefined && other !== time && Math.abs(other - now.getTime()) < 2 * fewWeeks
   })
 }
+
+/**
+ * The day from which `readDate` reads what people write: in January, December is the last one. In December, January remains
+ * this year's, since people also ask for everything from "1/1" on.
+ */
+export const writtenOn = (text: string, pattern: string | undefined, now: Date): Date =>
+  nearYear(text, pattern, now) === -1 ? yearBefore(now) : now
 
 /** How far ahead a day without a year would be in this one, in milliseconds; 0 for what has passed or names its year. */
 function timeUntil(text: string, now: Date): number {

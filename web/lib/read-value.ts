@@ -12,6 +12,7 @@ import {
   readDate,
   readTime,
   readYearFirst,
+  writtenOn,
   type DateKind,
 } from '@common/read-date'
 import type { TextForm } from '@common/text-forms'
@@ -194,15 +195,12 @@ const finderOf = knownOf((choices: readonly Choice[]): Finders => {
 export const storedDate = (date: Date, { kind }: { kind: DateKind | 'time' }): string =>
   kind === 'datetime' || kind === 'time' ? getDateTime(date) : getDate(keptDay(date, kind))
 
-function enteredDate(
-  text: string,
-  { kind, pattern, writtenOn }: ValueForm,
-  corrected: unknown,
-): Date | undefined {
+function enteredDate(text: string, form: ValueForm, corrected: unknown): Date | undefined {
+  const { kind, pattern } = form
   const hasTime = kind === 'datetime' || kind === 'time'
   if (!hasTime && isTimeAlone(text)) return undefined
   const time = kind === 'time' ? readTime(text) : undefined
-  return readTyped(time ?? text, pattern, corrected, writtenOn?.(text))
+  return readTyped(time ?? text, pattern, corrected, form.writtenOn?.(text))
 }
 
 /**
@@ -213,7 +211,7 @@ export function readTyped(
   text: string,
   pattern: string | undefined,
   held: unknown,
-  now = today(),
+  now = writtenOn(text, pattern, today()),
 ): Date | undefined {
   const before = readDate(textOf(held))
   const shows = (mark: RegExp) => pattern === undefined || mark.test(pattern)

@@ -1,4 +1,4 @@
-import { isOverNewYear, isTwoDates } from '@common/read-date'
+import { isTwoDates, nearYear } from '@common/read-date'
 import { say } from '@common/sentence'
 import { shortened } from '@common/shortened'
 import type { TextForm } from '@common/text-forms'
@@ -42,10 +42,10 @@ export function tellRounded(entered: string, kept: string): void {
   tellChanged(shortened(entered), '已四舍五入为', shortened(kept))
 }
 
-/** A day without a year is one of this year. Over the new year, another one may have been meant. */
+/** Over the new year, a day without one may have been meant otherwise. */
 export function tellYear(typed: string, pattern: string, kept: string): void {
-  if (/y/i.test(pattern) && isOverNewYear(typed, pattern, today()))
-    tellChanged(shortened(typed), '没有年份，已按今年填为', kept)
+  if (/y/i.test(pattern) && nearYear(typed, pattern, today()))
+    tellChanged(shortened(typed), '没有年份，已填为', kept)
 }
 
 function tellChanged(before: string, reason: string, after: string): void {

@@ -333,12 +333,16 @@ test.each([
 
 test('whoever types a day over the new year reads which year it was taken for', () => {
   vi.clearAllMocks()
-  setToday('2026/12/28')
   const { host, find } = draw({ type: 'date', field: 'f' })
-  type(find('input'), '12-30')
-  type(find('input'), '1-5')
-  const told = toasts().map(([, text]) => text)
-  expect([host.data.f, told]).toEqual(['2026/01/05', ['“1-5” 没有年份，已按今年填为 “2026-01-05”']])
+  const stored = ['2026/12/28', '2027/01/04'].flatMap((day) => {
+    setToday(day)
+    return ['12-30', '1-5'].map((typed) => (type(find('input'), typed), host.data.f))
+  })
+  expect(stored).toEqual(['2026/12/30', '2026/01/05', '2026/12/30', '2027/01/05'])
+  expect(toasts().map(([, text]) => text)).toEqual([
+    '“1-5” 没有年份，已填为 “2026-01-05”',
+    '“12-30” 没有年份，已填为 “2026-12-30”',
+  ])
 })
 
 test("a calendar marks the company's day, and opens in the month that is being typed", async () => {

@@ -3,6 +3,7 @@ import '@/lib/test-page'
 import { expect, test } from 'vitest'
 import type { GridColumn } from '@common/design'
 import { parseCondition } from '@common/condition/parse'
+import { setToday } from '@/kit/today'
 import { store } from '@/lib/store'
 import { keepTable } from '@/lib/translation'
 import type { RowSource } from '@/components/host'
@@ -136,4 +137,14 @@ test('parts of a name are looked for in the language of whoever reads it', () =>
   const text = askedText('f', ask('state', { compare: has, value: 'prov' }))
   store.set('zolva_lang', '')
   expect(text).toBe("(f = N'通过' or f like N'%prov%')")
+})
+
+test('in January, December is the last one; in December, January is where the year began', () => {
+  const asked = ['2027/01/04', '2026/12/28'].flatMap((day) => {
+    setToday(day)
+    return ['12-20', '1-1'].map((value) => askedText('f', ask('at', { compare: ">=N'*'", value })))
+  })
+  expect(asked).toEqual(
+    ['2026/12/20', '2027/01/01', '2026/12/20', '2026/01/01'].map((day) => `f >=N'${day}'`),
+  )
 })

@@ -2,9 +2,10 @@ import { shownAs } from '@common/fields/value-kinds'
 import { findComparison, type ComparisonChoice } from '@common/condition/comparisons'
 import type { Condition } from '@common/condition/parse'
 import { printComparison, printCondition, printConstant } from '@common/condition/print'
-import { dateIn, isTimeAlone, readDate, readTime, unitIn } from '@common/read-date'
+import { dateIn, isTimeAlone, readDate, readTime, unitIn, writtenOn } from '@common/read-date'
 import { readNumber } from '@common/read-number'
 import { plainText, writtenAlike } from '@common/rounding'
+import { today } from '@/kit/today'
 import { textOf } from '@/lib/format/text'
 import type { Row } from '@/components/host'
 import { cellForm } from '@/components/zolvatable/core/cell-form'
@@ -72,7 +73,9 @@ function answerTo(question: Question): Answer {
   if (kind !== 'number') {
     if (isPart) return shownPart(datePartAnswer(text, column), comparison, column)
     if (isTimeAlone(text)) return timeAnswer(text, comparison, column)
-    const date = typeof value === 'string' ? readDate(text, datePattern(column)) : dateIn(value)
+    const pattern = datePattern(column)
+    const date =
+      typeof value === 'string' ? readDate(text, pattern, writtenOn(text, pattern, today())) : dateIn(value)
     return dateAnswer(text, date, comparison, column)
   }
   const number = isPart || Number.isFinite(Number(text)) ? text : readNumber(text)

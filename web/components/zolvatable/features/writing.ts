@@ -2,7 +2,7 @@ import { nextTick, reactive, toRaw, watch } from 'vue'
 import { isBlank, isDash } from '@common/blank'
 import type { GridColumn } from '@common/design'
 import { fieldOf } from '@common/fields/field'
-import { isOverNewYear, isPartOfDay, isTwoDates } from '@common/read-date'
+import { isPartOfDay, isTwoDates, nearYear } from '@common/read-date'
 import { say, typed } from '@common/sentence'
 import { valuesIn } from '@common/values-in'
 import { afterClick } from '@/kit/after-click'
@@ -170,7 +170,7 @@ export const writing: GridFeature<Writing> = (grid) => {
       const isOpen = fault === 'unread' && form.kind !== 'number' && isTwoDates(textOf(entered))
       if (fault) among.faults[isKept ? 'refused' : isOpen ? 'twoDates' : fault].push(textOf(entered))
       else if (isOfLastYear(textOf(entered), form)) among.faults.lastYear.push(textOf(entered))
-      else if (form.writtenOn && isOverNewYear(textOf(entered), form.pattern, today()))
+      else if (form.writtenOn && nearYear(textOf(entered), form.pattern, today()))
         among.faults.thisYear.push(textOf(entered))
     } else if (fault === 'limited') tellLimited(textOf(entered), textOf(found.value))
     else if (fault === 'rounded') tellRounded(textOf(entered), textOf(found.value))
