@@ -11,6 +11,12 @@ export const longestName = 1000
 /** The same of any other field, with room for a picture as text. */
 export const longestText = 5_000_000
 
+/** The smallest and the largest number, or the length of a text, that an input takes. */
+export function rangeOf(limits: InputLimits | undefined): [least: number, most: number] {
+  const { min, max } = limits?.kind === 'number' ? limits : { max: limits?.length }
+  return [boundOf(min, -Infinity), boundOf(max, Infinity)]
+}
+
 /** The number itself, or the bound that it goes beyond. */
 export function withinBounds(number: number, { min, max }: { min?: unknown; max?: unknown }): number {
   return Math.max(boundOf(min, -Infinity), Math.min(number, boundOf(max, Infinity)))

@@ -13,6 +13,7 @@ import {
 import { holdsData } from '@common/fields/column-kinds'
 import { fieldOf } from '@common/fields/field'
 import { fieldPath } from '@common/following-fields'
+import { rangeOf } from '@common/input-limits'
 import type { DataModelTable } from '@common/wire/data-model'
 import { textOf } from '@/lib/format/text'
 import { getLang } from '@/lib/translation'
@@ -54,6 +55,10 @@ export function lostUses(
     textAbout(
       '{0} 已删除、隐藏、锁定或改作他用，用户不能再使用或填写',
       lost.map(({ title }) => title).filter((title) => !demanded.includes(title)),
+    ),
+    textAbout(
+      '{0} 现在接受的内容比原来少，请检查“输入长度”、“最大值”和“最小值”',
+      narrowedInputs(before, controls),
     ),
   ].filter(Boolean)
 }
@@ -112,6 +117,16 @@ function* inputsIn(list: readonly ControlDescriptor[]): Generator<[path: string,
     }
   }
   yield* walk(list)
+}
+
+/** They refuse or cut what they took before: one click on "+" beside an empty length leaves room for one character. */
+function narrowedInputs(before: FormDesign, design: FormDesign): ControlDescriptor[] {
+  const former = new Map(inputsIn(before.list))
+  return [...inputsIn(design.list)].flatMap(([path, input]) => {
+    const [least, most] = rangeOf(fieldOf(input).limits)
+    const [leastBefore, mostBefore] = rangeOf(fieldOf(former.get(path) ?? input).limits)
+    return least > leastBefore || most < mostBefore ? input : []
+  })
 }
 
 const demandsIn = ({ list }: FormDesign): Fields =>

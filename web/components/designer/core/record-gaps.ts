@@ -10,6 +10,7 @@ import {
 import { holdsData } from '@common/fields/column-kinds'
 import { fieldOf } from '@common/fields/field'
 import type { InputKind } from '@common/fields/input-kinds'
+import { rangeOf } from '@common/input-limits'
 import type { DataModelTable } from '@common/wire/data-model'
 import { shows } from '@/components/host/bodies'
 import { getLang, listed } from '@/lib/translation'
@@ -139,9 +140,8 @@ const gridsIn = (list: readonly ControlDescriptor[]) =>
 /** The inputs and columns that turn every number into the same one. */
 const crossedLimits = (list: readonly ControlDescriptor[]) =>
   [...headInputs(list), ...gridsIn(list).flatMap(({ cols = [] }) => cols)].filter((input) => {
-    const { limits } = fieldOf(input)
-    const ends = limits?.kind === 'number' ? [limits.min, limits.max] : []
-    return ends.length > 0 && !ends.some(isBlank) && Number(ends[0]) > Number(ends[1])
+    const [least, most] = rangeOf(fieldOf(input).limits)
+    return least > most
   })
 
 /**

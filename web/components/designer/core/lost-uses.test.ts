@@ -1,0 +1,28 @@
+// @vitest-environment happy-dom
+import '@/lib/test-page'
+import { expect, test } from 'vitest'
+import type { ControlDescriptor } from '@common/design'
+import { lostUses } from './lost-uses'
+
+const designOf = (...list: ControlDescriptor[]) => ({ form: {}, list })
+
+test('an input that takes less than before', () => {
+  const phone = { type: 'text', field: 'phone', title: '电话', textlength: 20 }
+  const note = { type: 'text', field: 'note', title: '备注' }
+  const share = { type: 'number', field: 'share', title: '折扣率', options: { min: '0', max: '' } }
+  const count = { field: 'count', label: '数量', coltype: '', edittype: 'number', editable: true }
+  const lines = (max?: number) => ({
+    ...{ type: 'table', datasource: 'lines' },
+    cols: [{ ...count, options: { options: { max } } }],
+  })
+  const controls = designOf(
+    { ...phone, textlength: '' },
+    { ...note, textlength: 1 },
+    { ...share, options: { min: 0.5, max: 1 } },
+    lines(1),
+    { ...note, field: 'new', textlength: 1 },
+  )
+  expect(lostUses(designOf(phone, note, share, lines()), { controls })).toEqual([
+    '备注、折扣率、数量 现在接受的内容比原来少，请检查“输入长度”、“最大值”和“最小值”',
+  ])
+})
