@@ -26,3 +26,17 @@ test('an input that takes less than before', () => {
     '备注、折扣率、数量 现在接受的内容比原来少，请检查“输入长度”、“最大值”和“最小值”',
   ])
 })
+
+test('a button that phones no longer show', () => {
+  const button = (btnfun: string, more: object = {}) => ({ type: 'button', text: btnfun, btnfun, ...more })
+  const group = (...cols: ControlDescriptor[]) => ({ type: 'btngroup', cols })
+  const before = designOf(group(button('save'), button('add'), button('edit'), button('custom')))
+  const off = { mobilehidden: true }
+  const controls = designOf(
+    group(button('save', off), button('add', off), button('custom', off)),
+    group(button('add')),
+  )
+  expect(lostUses(before, { controls })).toEqual([
+    'save（移动端）、edit 已删除、隐藏、锁定或改作他用，用户不能再使用或填写',
+  ])
+})

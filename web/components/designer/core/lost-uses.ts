@@ -65,12 +65,19 @@ export function lostUses(
 
 function* offersIn(design: FormDesign): Generator<Offer> {
   const hidden = hiddenIn(design)
+  const offPhones = new Set(
+    walkControls([...controlsIn(design.list)].filter(({ mobilehidden }) => isOn(mobilehidden))),
+  )
   for (const control of controlsIn(design.list)) {
     if (hidden.has(control)) continue
     const { type, key = '', datasource = '', cols = [] } = control
     if (type === 'button') {
       const [title, functions] = [wordsOn(control), functionsOf(control).join()]
-      yield { title, signs: functions ? [`does ${functions}`] : [`key ${key}`, `says ${title}`] }
+      const owner = `does ${functions}`
+      yield { title, signs: functions ? [owner] : [`key ${key}`, `says ${title}`] }
+      // Phones do without much else on purpose.
+      if (functions && !offPhones.has(control))
+        yield { title: `${title}（${getLang('移动端')}）`, signs: [`${owner} on phones`], owner }
     }
     if (!isGrid(control)) {
       yield* entriesOf(control)
