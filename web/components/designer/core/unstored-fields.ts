@@ -116,11 +116,14 @@ function lostFilters(dataSources: readonly DataSource[]): (control: ControlDescr
   }
 }
 
-/** A model that is gone has no fields. */
-export function storedFields(tables: readonly DataSource[]): Fields {
-  const fields = tables.flatMap(({ cols }) =>
+export const fieldNames = (tables: readonly DataSource[]) =>
+  tables.flatMap(({ cols }) =>
     cols.flatMap(({ field, Items = [] }) => [field, ...Items.map((item) => item.field)]),
   )
+
+/** A model that is gone has no fields. */
+export function storedFields(tables: readonly DataSource[]): Fields {
+  const fields = fieldNames(tables)
   return fields.length ? new Set([...commonFields, ...fields]) : undefined
 }
 

@@ -169,7 +169,9 @@ test('whoever deletes a data set reads which controls use it, and whoever rename
   })
   await click('删除')
   await vi.waitFor(() =>
-    expect(document.querySelector('[role=alertdialog]')?.textContent).toContain('Grid、choice、Lines … (+1)'),
+    expect(document.querySelector('[role=alertdialog]')?.textContent).toContain(
+      'Grid、choice、Lines、Chart。',
+    ),
   )
 
   await click('编辑')

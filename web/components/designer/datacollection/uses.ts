@@ -1,12 +1,12 @@
 import { isNamedIn } from '@common/data-set-names'
 import { childLists, isOn, rowControls, walkControls, type ControlDescriptor } from '@common/design'
-import { shortened } from '@common/shortened'
 import type { DataSetDefinition } from '@common/wire/data-set'
 import { confirmRisk } from '@/lib/messages'
-import { getLang, listed } from '@/lib/translation'
+import { getLang } from '@/lib/translation'
 import type { DataSource } from '../core/data-source'
 import type { Designer } from '../core/designer'
 import { controlsIn, isGrid, titleOf } from '../core/tree'
+import { fieldNames, textAbout } from '../core/unstored-fields'
 
 /** What a design has its data from, and who shows it. */
 export type Uses = Pick<Designer, 'controls' | 'DataSource' | 'followDataSet'>
@@ -26,13 +26,7 @@ function usersOf(sources: readonly DataSource[], list: readonly ControlDescripto
   const inRows = rowControls(walkControls(list))
   const isField = (type: DataSource['type']) => type === 'vohead' || type === 'filter'
   const fieldsOf = (wanted: DataSource['type']) =>
-    new Set(
-      sources
-        .filter(({ type }) => type === wanted)
-        .flatMap(({ cols }) =>
-          cols.flatMap(({ field, Items = [] }) => [field, ...Items.map((item) => item.field)]),
-        ),
-    )
+    new Set(fieldNames(sources.filter(({ type }) => type === wanted)))
   const [head, filters] = [fieldsOf('vohead'), fieldsOf('filter')]
   const names = new Set(
     sources.filter(({ type }) => !isField(type)).map(({ sourcecode }) => lower(sourcecode)),
@@ -44,20 +38,11 @@ function usersOf(sources: readonly DataSource[], list: readonly ControlDescripto
   })
 }
 
-/** A few by their titles, and how many more. Or "". */
-function namesText(names: readonly string[]): string {
-  const first = names.slice(0, 3).map((name) => shortened(name, 20))
-  const more = names.length - first.length
-  return listed(first) + (more ? ` … (+${more})` : '')
-}
-
-/** Whoever uses a data set, as its designer reads it. */
-export function usersText(code: string, { controls, DataSource }: Uses): string {
-  const users = usersOf(
-    DataSource.filter(({ dscode }) => dscode === code),
-    controls.list,
-  )
-  return namesText(users.map(titleOf))
+/** What the designer reads before a data set goes. */
+export function removalQuestion(code: string, { controls, DataSource }: Uses): string {
+  const sources = DataSource.filter(({ dscode }) => dscode === code)
+  const question = textAbout('以下控件正在使用该数据集：{0}。确定要删除吗？', usersOf(sources, controls.list))
+  return question || '确定要删除当前数据源吗？'
 }
 
 /** Nobody can find them all. */
@@ -81,11 +66,10 @@ export async function mayRename(
       .filter(({ cparams, cscript, csql }) => isNamedIn([cparams, cscript, csql], name))
       .map(({ cdscode }) => cdscode),
   ]
-  const found = getLang('以下位置的脚本或查询似乎仍使用原名称，需要自行修改：{0}。')
   const risks = [
-    ...(places.length ? [found.replace('{0}', () => namesText(places))] : []),
+    textAbout('以下位置的脚本或查询似乎仍使用原名称，需要自行修改：{0}。', places),
     getLang(outsideAdvice),
     getLang('确定要改名吗？'),
   ]
-  return confirmRisk(risks.join('\n'), '重命名')
+  return confirmRisk(risks.filter(Boolean).join('\n'), '重命名')
 }
