@@ -1,5 +1,6 @@
 import { computed, toRaw } from 'vue'
 import { uuid } from '@/lib/format/keys'
+import { referPairs } from '@/components/host'
 import { keyFieldOf } from '@/components/host/bodies'
 import type { Row } from '@/components/host/host'
 import { filteredRows, hasBounds, type HeaderFilter } from '../core/filter'
@@ -108,6 +109,21 @@ export const rows: GridFeature<GridRows> = (grid) => {
     return [isUnique ? ['keyid'] : [...new Set(['keyid', ...shown])]]
   }
 
+  /** They may come again on any page. */
+  function picks(): Row[] {
+    const { selection, tickedCards } = toRaw(grid)
+    return rawRows([...selection, ...tickedCards])
+  }
+
+  /** Rows of references may have no key: they are known by what the list has and what the reference takes. */
+  function pickFields(list: readonly Row[]): string[] {
+    const identity = grid.identityIn(list)
+    if (identity) return [identity]
+    const { reffield, retfield } = grid.parent?.formpara ?? {}
+    const taken = referPairs(reffield, retfield).map(({ column }) => column)
+    return [...new Set([...toRaw(grid.config).cols.flatMap(({ field }) => field || []), ...taken])]
+  }
+
   const passHeaders = (list: readonly Row[]) => filteredRows(list, grid.headerFilters, grid.cellWords, spared)
 
   function sortAndPassScript(list: readonly Row[]): readonly Row[] {
@@ -125,6 +141,7 @@ export const rows: GridFeature<GridRows> = (grid) => {
       const found = followed((pagetype === 'inner' ? innerdata : griddata) ?? [])
       const page = shownPage()
       for (const fields of keyFields(found, page === boundPage)) recognise(found, bound, fields)
+      if (grid.keepsPicks) recognise(found, picks(), pickFields(found))
       identify(found)
       bound = found
       boundPage = page

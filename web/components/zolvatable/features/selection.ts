@@ -2,11 +2,10 @@ import { computed, reactive, shallowRef, toRaw, watch } from 'vue'
 import { isOn } from '@common/design'
 import { say } from '@common/sentence'
 import { toast } from '@/lib/messages'
-import { referPairs, type ReferRequest } from '@/components/host'
+import type { ReferRequest } from '@/components/host'
 import type { Row } from '@/components/host/host'
 import { takesSeveral } from '@/components/host/references'
 import { finderIn } from '../core/row-finder'
-import { foundAgain } from '../core/picks'
 import type { GridFeature } from '../grid'
 import { allCellRows } from './all-cell-rows'
 import { failedLock } from './scripts'
@@ -73,18 +72,6 @@ export const selection: GridFeature<Selecting> = (grid) => {
   /** A group stands for its rows. */
   const recordsOf = (row: Row) => grid.membersOf(row) ?? [toRaw(row)]
 
-  /**
-   * By what a picked row is known when the server sends it again: its identity, else what the list has and what the
-   * reference takes.
-   */
-  function knownBy(rows: readonly Row[]): string[] {
-    const identity = grid.identityIn(rows)
-    if (identity) return [identity]
-    const { reffield, retfield } = grid.parent?.formpara ?? {}
-    const taken = referPairs(reffield, retfield).map(({ column }) => column)
-    return [...new Set([...grid.config.cols.flatMap(({ field }) => field || []), ...taken])]
-  }
-
   /** The rows that can be ticked: of a list that is here as a whole those of all pages. */
   const tickableRows = () => (isLocal() ? grid.withChildren(grid.keptRows) : grid.selectableRows)
 
@@ -112,9 +99,10 @@ export const selection: GridFeature<Selecting> = (grid) => {
 
   /** Rows that are gone can't stay selected: the next deletion would take them along unseen. */
   function remaining(chosen: readonly Row[], rows: readonly Row[]): readonly Row[] {
-    if (grid.keepsPicks) return foundAgain(chosen, rows, knownBy(rows))
     const find = finderIn(rows)
-    const found = chosen.map(find).filter((row) => row !== undefined)
+    const found = chosen
+      .map((row) => find(row) ?? (grid.keepsPicks ? row : undefined))
+      .filter((row) => row !== undefined)
     return found.length === chosen.length && found.every((row, place) => row === chosen[place])
       ? chosen
       : found
