@@ -40,3 +40,16 @@ test('a button that phones no longer show', () => {
     'save（移动端）、edit 已删除、隐藏、锁定或改作他用，用户不能再使用或填写',
   ])
 })
+
+test('a reference that is hidden was not filled by itself', () => {
+  const customer = {
+    ...{ type: 'refer', field: 'customer', title: '客户' },
+    options: { required: true, retfield: 'customer,city' },
+  }
+  const before = designOf(customer, { type: 'text', field: 'city' })
+  const controls = designOf({ ...customer, visible: false }, { type: 'text', field: 'city' })
+  const datasource = [{ modeltype: 'datamodel', modelcode: 'm', list: [{ fields: [] }] }]
+  expect(lostUses(before, { controls, datasource })).toEqual([
+    '客户 原为必填，现已删除或隐藏，新单据会缺少这些内容',
+  ])
+})

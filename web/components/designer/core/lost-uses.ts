@@ -143,7 +143,7 @@ const demandsIn = ({ list }: FormDesign): Fields =>
       .map(([path, input]) => [path, titleOf(input)]),
   )
 
-/** The fields that formulas of columns and references fill. Without them sums stay 0, and codes stand beside other names. */
+/** The fields that formulas of columns and references of other fields fill. Without them sums stay 0, and codes stand beside other names. */
 function filledIn({ list }: FormDesign): Fields {
   const inputs = [...inputsIn(list)]
   const titles = new Map(inputs.map(([path, input]) => [path, titleOf(input)]))
@@ -151,7 +151,8 @@ function filledIn({ list }: FormDesign): Fields {
     inputs.flatMap(([path, input]) => {
       const { field = '', formula, targetfield } = input
       const computed = isBlank(formula) ? [] : [isBlank(targetfield) ? field : String(targetfield)]
-      return [...computed, ...fieldOf(input).filledFields].filter(Boolean).map((name) => {
+      const referred = fieldOf(input).filledFields.filter((name) => name !== field)
+      return [...computed, ...referred].filter(Boolean).map((name) => {
         const filled = path.slice(0, path.length - field.length) + name
         return [filled, titles.get(filled) ?? name] as const
       })
