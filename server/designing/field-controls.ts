@@ -127,6 +127,13 @@ const textRoom = (text: string) => text.replace(/[^\x20-\u2e7f]/g, '..').length 
 const besideText = 24
 const besideTitle = 36
 
+/** Of four Chinese characters, such as 付款方式. */
+const shortTitle = 60
+
+/** Only longer titles take two lines. */
+const titleRoom = (title: string) =>
+  Math.max(twoLineWidth(title, textRoom), Math.min(textRoom(title), shortTitle))
+
 const longestChoice = 20
 
 /** An example of what the field mostly holds. */
@@ -146,12 +153,14 @@ function usualText(field: ModelField, isCode: boolean): string {
 }
 
 /**
- * The room of a column, for its title in two lines and for what the field mostly holds. All columns of a grid share what
+ * The room of a column, for its title and for what the field mostly holds. All columns of a grid share what
  * is left, so that none is much wider than its neighbours.
  */
 function widthOf(field: ModelField, isCode: boolean): string {
-  const title = twoLineWidth(field.title, textRoom) + besideTitle
-  const width = Math.max(title, textRoom(usualText(field, isCode)) + besideText)
+  const width = Math.max(
+    titleRoom(field.title) + besideTitle,
+    textRoom(usualText(field, isCode)) + besideText,
+  )
   return `${10 * Math.ceil(width / 10)}%`
 }
 

@@ -92,6 +92,7 @@ it('gives each column the room of its words, and no note more than a line', () =
     { ...text, name: 'state', title: 'Condition when handed over', choices: [{ code: 'new', name: 'New' }] },
     { name: 'due', title: 'Return by', type: 'date' },
     { ...text, name: 'note', title: 'Note' },
+    { ...text, name: 'fee', title: '付款方式', choices: [{ code: 'cash', name: '现金' }] },
   ]
   const source = sourceOf(
     'loans',
@@ -104,6 +105,8 @@ it('gives each column the room of its words, and no note more than a line', () =
   expect(Math.max(...widths)).toBeLessThan(2 * Math.min(...widths))
   // "Condition when" takes more than the dates, whose column once was as wide.
   expect(widths[1]).toBeGreaterThan(widths[2] ?? 0)
+  // A title of four characters stands in one line, as beside a date.
+  expect(widths[4]).toBe(widths[2])
   expect([column('number')?.showoverflow, column('note')?.showoverflow]).toEqual([false, true])
 })
 
