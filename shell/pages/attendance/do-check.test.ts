@@ -1,13 +1,14 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest'
-import { createApp } from 'vue'
+import { createApp, type Component } from 'vue'
 import { device, type Position } from '@shell/device'
 import { startPages, topPage } from '@shell/kit/pages/stack'
 import { pageKey } from '@shell/kit/pages/use-page'
 import { toast } from '@shell/lib/toast'
 import DoCheck from './DoCheck.vue'
+import Location from './Location.vue'
 
-vi.mock('@shell/lib/encoding', () => ({ encode: String }))
+vi.mock('@shell/lib/encoding', () => ({ encode: String, decode: String }))
 
 const note = vi.spyOn(toast, 'note').mockReturnValue()
 const group = {
@@ -20,7 +21,7 @@ const group = {
   idistance: 0,
   bphoto: '0',
 }
-vi.spyOn(device.net, 'request').mockResolvedValue({
+const request = vi.spyOn(device.net, 'request').mockResolvedValue({
   status: 200,
   body: JSON.stringify({ bsuc: 1, result: [group] }),
 })
@@ -39,10 +40,14 @@ test('a check-in happens where the newest try finds the user now', async () => {
     [],
     'check',
   )
-  const app = createApp(DoCheck)
-  if (topPage.value) app.provide(pageKey, topPage.value)
   const page = document.body.appendChild(document.createElement('div'))
-  app.mount(page)
+  const mount = (component: Component) => {
+    const app = createApp(component)
+    if (topPage.value) app.provide(pageKey, topPage.value)
+    app.mount(page)
+    return app
+  }
+  const check = mount(DoCheck)
   const reads = (text: string) => vi.waitFor(() => expect(page.textContent).toContain(text))
   const press = (name: string) => page.querySelector<HTMLElement>(name)?.click()
 
@@ -58,10 +63,20 @@ test('a check-in happens where the newest try finds the user now', async () => {
   press('.check-locate')
   await reads('家')
 
-  const now = device.clock.now()
-  vi.spyOn(device.clock, 'now').mockReturnValue(new Date(now.getTime() + 3_600_000))
+  const begin = device.clock.now().getTime()
+  const now = vi.spyOn(device.clock, 'now')
+  now.mockReturnValue(new Date(begin + 3_600_000))
   get.mockResolvedValueOnce(at('公司'))
   press('.check-button')
   await vi.waitFor(() => expect(topPage.value?.query.addr).toBe('公司'))
-  app.unmount()
+  check.unmount()
+
+  const confirmation = mount(Location)
+  await reads('公司')
+  now.mockReturnValue(new Date(begin + 7_200_000))
+  get.mockResolvedValueOnce(at('客户'))
+  press('[type=submit]')
+  await reads('打卡成功')
+  expect(JSON.stringify(request.mock.lastCall)).toContain('客户')
+  confirmation.unmount()
 })

@@ -52,3 +52,12 @@ export const distanceTo = ({ ila, iln }: CheckGroup, { latitude, longitude }: Po
 /** A place without its province, as people write it. Where the phone knows no address, the position stands for it. */
 export const addressOf = ({ city, district, street, number, latitude, longitude }: Position): string =>
   [city, district, street, number].join('') || `${latitude.toFixed(5)}, ${longitude.toFixed(5)}`
+
+/** As the page that confirms a check-in is told of it. */
+export const placeOf = (position: Position) => ({
+  la: String(position.latitude),
+  ln: String(position.longitude),
+  addr: addressOf(position),
+  province: position.province,
+  city: position.city,
+})
