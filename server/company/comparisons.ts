@@ -63,8 +63,9 @@ const isName = (word: string) =>
 const unquoted = (name: string) => name.replace(/^["`[](.+).$/s, '$1')
 
 /** What a data job knows of its tables. */
-interface SheetColumns extends Omit<Sheets, 'isNumber' | 'areFigures'> {
+interface SheetColumns extends Omit<Sheets, 'isNumber' | 'isDay' | 'areFigures'> {
   numbers: readonly string[]
+  days: readonly string[]
 }
 
 /**
@@ -205,10 +206,27 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = [], amoun
     return gives
   }
 
+  /** Tells whether an expression gives a day, as a day and a number of days do, and the difference of two does not. */
+  function givesDay(columns: readonly string[]) {
+    const names = new Set(columns.map((name) => name.toLowerCase()))
+    const isNamed = namesSuch(gives)
+    const isDay = (each: string) =>
+      /^date(time)?\(\)$/.test(each) || (isName(each) && (names.has(unquoted(each)) || isNamed(each)))
+    function gives(expression: string[]): boolean {
+      const giving = givenIn(givingWords(expression))
+      const isSubtracted = giving.includes('-') && giving.slice(giving.indexOf('-')).some(isDay)
+      return !isSubtracted && giving.some(isDay) && !giving.some((each) => comparison.test(each))
+    }
+    return gives
+  }
+
+  /** What a query between brackets gives stands before its "from". */
+  const givenIn = (expression: string[]) =>
+    expression.slice(0, expression.includes('from') ? expression.indexOf('from') : undefined)
+
   /** Whether an expression gives what is computed of amounts, and never a text. */
   function isAmount(expression: string[]): boolean {
-    const giving = givingWords(expression)
-    const own = giving.slice(0, giving.indexOf('from') < 0 ? giving.length : giving.indexOf('from'))
+    const own = givenIn(givingWords(expression))
     if (own.some((each) => /^(\|\||case|iif\(\))$/.test(each) || text.test(each))) return false
     // The year or number before leaves no trace, and an index finds its record.
     return own.some((each, at) =>
@@ -305,6 +323,7 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = [], amoun
         sheets: sheets && {
           ...sheets,
           isNumber: within(givesSome(sheets.numbers, keepingBlanks)),
+          isDay: within(givesDay(sheets.days)),
           areFigures: within(areFigures),
         },
       })

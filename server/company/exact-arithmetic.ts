@@ -36,6 +36,9 @@ export interface Sheets {
   mayMiss(expression: Span): boolean
   /** Ledgers leave one side of each line blank, which counts as 0. */
   isNumber: Test
+  /** Whether an expression gives a day, and whether a constant is one. */
+  isDay: Test
+  isWrittenDay(place: number): boolean
   /** Whether a text is given that a number beside it makes one, as in "strftime('%m', day) = 3", and whether a parameter is one. */
   areFigures: Test
   isPartOfDay(place: number): boolean
@@ -181,13 +184,33 @@ export function exactArithmetic({
     for (const side of numbers) if (!isOfOtherRow(side)) fill(...side)
   }
 
-  if (sheets)
+  /** Databases add to the year of a day, and subtract years alone. */
+  function countDays(at: number, { isDay, isWrittenDay }: Sheets): void {
+    const givesDay: Test = (start, end) => isDay(start, end) || (end === start + 1 && isWrittenDay(start))
+    const start = next(at, -1, before) + 1
+    const end = endOf(at + 1, next(at, 1, behind, sum))
+    if (!givesDay(start, at)) return
+    if (!givesDay(at + 1, end)) {
+      wrap(start, end, 'date(', ") || ' days')")
+      instead.set(at, `, ${word(at)}(`)
+    } else if (word(at) === '-') {
+      wrap(start, at, 'julianday(', ')')
+      wrap(at + 1, end, 'julianday(', ')')
+    }
+  }
+
+  if (sheets) {
+    const sums: number[] = []
     for (const [at, each] of words.entries()) {
       if (/^(max|min|sum)\(\)$/.test(each)) fillArguments(each, at, sheets)
       const isSum = /^[-+]$/.test(each) && operand.test(word(at - 1))
       const isCompared = /^(in|between|==?)$/.test(each) || Object.hasOwn(differences, each)
-      if ((isSum || isCompared) && !sheets.isRewritten(at)) fillSides(each, at, sheets)
+      if (!(isSum || isCompared) || sheets.isRewritten(at)) continue
+      fillSides(each, at, sheets)
+      if (isSum) sums.push(at)
     }
+    for (const at of sums) countDays(at, sheets)
+  }
 
   /** The second halves of "between a and b". */
   const ends = new Set<number>()

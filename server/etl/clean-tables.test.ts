@@ -229,6 +229,18 @@ it.each<[sql: string, meant?: string]>([
     'select paid, paid from receipts',
   ],
   [
+    "select no, due - '2026/1/31', date('2026-03-31') - due as late from bills where due - {start} > 30 order by due - '2026-01-01'",
+    "select no, julianday(due) - julianday('2026-01-31'), julianday('2026-03-31') - julianday(due) from bills where due > '2026-03-01' order by due",
+  ],
+  [
+    "select no, due + 30, due - pieces * 2, d - due, '2026/3/1' + 1 from (select *, due + pieces + 1 as d from bills) where due + 30 < '2026-04-15' and due is not null",
+    "select no, date(due, '30 days'), date(due, (-2 * pieces) || ' days'), pieces + 1, '2026-03-02' from bills where due < '2026-03-16'",
+  ],
+  [
+    'select r.booked - r.day, max(booked) - min(due) from receipts r join bills on no = bill group by bill',
+    'select julianday(booked) - julianday(day), julianday(max(booked)) - julianday(min(due)) from receipts join bills on no = bill group by bill',
+  ],
+  [
     "select no from bills where julianday('2026/4/1') - julianday(due) > 30",
     "select no from bills where due < '2026-03-02'",
   ],
@@ -241,7 +253,10 @@ it.each<[sql: string, meant?: string]>([
   ],
 ])('a sheet answers as a clean table does: %s', async (sql, meant = sql) => {
   const user = { code: 'sheji', name: '', company: '', rights: [] }
-  const parameters = JSON.stringify([{ paracode: 'month', paraname: '月', defvalue: '3', paramemo: '' }])
+  const parameters = JSON.stringify([
+    { paracode: 'month', paraname: '月', defvalue: '3', paramemo: '' },
+    { paracode: 'start', paraname: '开始', defvalue: '2026/1/31', paramemo: '' },
+  ])
   const flow = { graph: JSON.stringify(graphOf(sql)), parameters } as Parameters<typeof runTrial>[0]
   const results = await runTrial(flow, { db: server.db, user, now: new Date() })
   const right = clean.prepare(meant).raw().all() as unknown[][]

@@ -189,8 +189,10 @@ export function readConstants(
     const isCounted = tokens[place] === '?' && /^[-+*/%]$/.test(comparisons.useOf(place))
     // "case rate when '13%'" compares what is written.
     const isWritten = /^when$/i.test(tokens[place - 1] ?? '')
-    if (isWrittenDay(constant) && takesDays(tokens, place)) read[place] = timesIn(constant)?.[0]
-    if (constant === undefined || isWritten || !(isCounted || meetsNumber(place))) continue
+    const isCalculated = [place - 1, place + 1].some((each) => /^[-+]$/.test(tokens[each] ?? ''))
+    const isDay = isWrittenDay(constant) && (isCalculated || takesDays(tokens, place))
+    if (isDay) read[place] = timesIn(constant)?.[0]
+    if (constant === undefined || isDay || isWritten || !(isCounted || meetsNumber(place))) continue
     read[place] = readNumber(constant) ?? constant
     const [start, end] = conditionOf(place) ?? [place, place]
     const isName = (each: string, at: number) =>
@@ -198,12 +200,15 @@ export function readConstants(
     const name = nameIn(tokens.slice(start, end).find(isName) ?? '')
     warnings.push(...endFaults({ name, type: 'number' }, place))
   }
-  const numbers = [...made.values()].flatMap(({ name, type }) => (type === 'number' ? name : []))
+  const namesOf = (kind: Column['type']) =>
+    [...made.values()].flatMap((column) => (kindOf(column) === kind ? column.name : []))
   const exactly = comparisons.exactPieces(writtenIn(text), undefined, {
     ...statement,
     isRewritten: (place) => pieces.has(place),
     isPartOfDay,
-    numbers,
+    isWrittenDay: (place) => isWrittenDay(constants[place]),
+    numbers: namesOf('number'),
+    days: namesOf('date'),
   })
   const bound: SqlValue[] = []
   const written = mapTokens(text, (token, place) => {

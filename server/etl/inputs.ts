@@ -9,7 +9,7 @@ import { refuse, Refused } from '../core/refusal'
 import { findColumn, identifier, nameIn, type Column, type Columns } from './columns'
 import type { DataSet } from './data-set'
 import { makeRows } from './made-rows'
-import { isWritten, meaningOf } from './meaning'
+import { areStampedDays, isWritten, meaningOf } from './meaning'
 import type { ParameterValues } from './parameters'
 import type { Reader } from './reader'
 import { selectFields, type NodeQuery } from './select'
@@ -80,7 +80,7 @@ function typedBy(rows: Row[], column: Column, connection: string): Column {
   const areRound = areSuch(/^[1-9]\d{0,2}00$/)
   const areCodes = areSuch(/^\d{3,}$/) && new Set(written.map(({ length }) => length)).size === 1
   const isRanged = areRound || (areSuch(/^(\d+(\.\d+)?|\(\d+\.\d+\))$/) && !areCodes)
-  const use = { isDay: areSuch(/^(19|20)\d{6}$/), isRanged, isQuoted: isRanged && !areRound }
+  const use = { isDay: areStampedDays(texts), isRanged, isQuoted: isRanged && !areRound }
   return { ...column, type: meaningOf(texts, use) }
 }
 

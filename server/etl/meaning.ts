@@ -34,6 +34,12 @@ export const isWrittenDay = (constant: unknown): constant is string =>
 /** From 1954 to 2064. */
 export const isCountedDay = (text: string) => /^[2-5]\d{4}$/.test(text)
 
+/** Banks write days as "20260105". */
+export const areStampedDays = (texts: readonly string[]) => {
+  const written = texts.filter(isWritten)
+  return written.length > 0 && written.every((text) => /^(19|20)\d{6}$/.test(text.trim()))
+}
+
 const isDay = (text: string) => readDate(text) !== undefined && !isPartOfDay(text)
 
 /** What the texts of a column are: amounts, whole days, or texts and codes. */

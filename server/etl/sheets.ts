@@ -2,7 +2,7 @@ import { readNumber } from '../../common/read-number'
 import { momentsIn } from '../company/where'
 import { kindOf, type Column } from './columns'
 import { writtenOtherwise, type ColumnOf } from './compared-texts'
-import { isCountedDay, isWord, isWritten, isWrittenDay, meaningOf, type Use } from './meaning'
+import { areStampedDays, isCountedDay, isWord, isWritten, isWrittenDay, meaningOf, type Use } from './meaning'
 import type { Statement } from './names'
 
 /** What a column of texts is read as. */
@@ -63,6 +63,13 @@ export function readSheets(statement: Statement, columns: ReadonlyMap<Column, st
   return readings
 }
 
+/** The place of the other column in "r.paid - b.due". */
+function beyondMinus(tokens: readonly string[], at: number): number {
+  const before = tokens[at - 1] === '.' ? at - 3 : at - 1
+  if (tokens[at + 1] === '-') return tokens[at + 3] === '.' ? at + 4 : at + 2
+  return tokens[before] === '-' ? before - 1 : -1
+}
+
 function usesIn(statement: Statement, columns: ReadonlyMap<Column, string[]>): Map<Column, Use> {
   const { tokens, columnsAt, useAt } = statement
   const uses = new Map<Column, Use>()
@@ -82,6 +89,7 @@ function usesIn(statement: Statement, columns: ReadonlyMap<Column, string[]>): M
     const isSorted = /^(order|(max|min)\(\))$/.test(made)
     const after = tokens.slice(at + 1, at + 12).join('')
     const others = places.filter((place) => place !== at).flatMap(columnsAt)
+    const subtracted = columnsAt(beyondMinus(tokens, at))
     for (const [, column] of named) {
       const texts = columns.get(column) ?? []
       /** "3.00" beside "3". */
@@ -107,7 +115,10 @@ function usesIn(statement: Statement, columns: ReadonlyMap<Column, string[]>): M
           takesDays(tokens, at) ||
           storedParts.test(made + after) ||
           constants.some(namesDays) ||
-          others.some(holdsDay),
+          others.some(holdsDay) ||
+          subtracted.some(
+            (each) => holdsDay(each) || [texts, columns.get(each[1]) ?? []].every(areStampedDays),
+          ),
         isTakenApart,
       })
     }
