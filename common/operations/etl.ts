@@ -14,8 +14,8 @@ interface SentGraph extends Stamped, Tried {
 export const etlOperations = {
   /** The rows that a node had in a trial. */
   dataCore_nodedata: get<{ ver: string; nodeid: string }, Record<string, unknown>[] | null>(),
-  /** The columns that a node can read; `data` is the text of its `EtlMeta`. */
-  datacore_schema: get<{ data: string }, OpReply<SchemaColumn[]>>(),
+  /** The columns that a node can read; `data` is the text of its `EtlMeta`, and its query may name parameters of the page. */
+  datacore_schema: get<{ data: string; paralist: string }, OpReply<SchemaColumn[]>>(),
   datacore_test: get<{ taskcode: string }, TrialReply>(),
   sysrun_conninfo: post<Nothing, OpReply<Connection[]>>(),
   sysrun_getpro: post<{ code: string }, ProcessReply>(),

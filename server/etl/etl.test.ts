@@ -1205,14 +1205,13 @@ it('leaves seconds since 1970 as they are in a column for dates, and tells it', 
 })
 
 it('tells the columns of tables, queries and targets', async () => {
-  const limit = { paracode: 'para1', paraname: '下限', defvalue: '300' }
-  await tryOut({ many: query('select 1 as i') }, [limit])
+  const paralist = JSON.stringify([{ paracode: 'para1', paraname: '下限', defvalue: '300' }])
   const columns = async (meta: Partial<EtlMeta>) =>
-    (await call('datacore_schema', { data: JSON.stringify({ conncode: 'trade', ...meta }) }))
+    (await call('datacore_schema', { data: JSON.stringify({ conncode: 'trade', ...meta }), paralist }))
       .result as unknown
   const sql =
     'select count(*) as n, max(entered) as last, customer from orders where total > {下限} group by 3'
-  expect(await columns({ name: 'sqlin', id: 'many', sql })).toEqual([
+  expect(await columns({ name: 'sqlin', sql })).toEqual([
     { cfieldname: 'n', cdbtype: 'number' },
     { cfieldname: 'last', cdbtype: 'date' },
     { cfieldname: 'customer', cdbtype: 'text' },

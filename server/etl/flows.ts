@@ -51,16 +51,6 @@ export function findProcessing(db: Db, kind: FlowKind, code: string): Processing
 export const parametersOf = ({ parameters }: Pick<ProcessingFlow, 'parameters'>): ProcessParameter[] =>
   parseRecord<unknown[]>(parameters || '[]').map(storedParameter)
 
-/** Those of the process that holds the node; a new node is in none. */
-export function parametersOfNode(db: Db, id: string): ProcessParameter[] {
-  if (!id) return []
-  const found = db.one<Pick<ProcessingFlow, 'parameters'>>(
-    `select parameters from processing_flows where kind = 'process' and instr(graph, ?) order by saved desc`,
-    JSON.stringify(id),
-  )
-  return found ? parametersOf(found) : []
-}
-
 /** Whether publishing would change anything. */
 export const mayPublish = (flow: ProcessingFlow): boolean =>
   flow.graph !== '' && (flow.graph !== flow.published_graph || flow.parameters !== flow.published_parameters)

@@ -4,14 +4,13 @@ import type { ListedProcess } from '../../common/wire/etl'
 import { allConnections, ownConnection } from '../company/connections'
 import type { Row } from '../core/database'
 import { createMemory } from '../core/memory'
-import { bare, operation, rawText, record, refuse, remark, reply, text } from '../core/operation'
+import { bare, operation, rawText, record, records, refuse, remark, reply, text } from '../core/operation'
 import { saveShared, stamped, stampOf } from '../core/stamps'
 import { kindOf } from './columns'
 import {
   findProcessing,
   headerRow,
   mayPublish,
-  parametersOfNode,
   publishProcessing,
   saveProcessing,
   type FlowKind,
@@ -20,7 +19,7 @@ import {
 import { offeredColumns } from './inputs'
 import { parameterValues } from './parameters'
 import { createReader } from './reader'
-import { storedMeta } from './stored'
+import { storedMeta, storedParameter } from './stored'
 import { runTrial, sizeOf } from './trial'
 
 /** A process with 300 nodes names the fields of each. */
@@ -126,13 +125,16 @@ export const etlOperations = [
       bare(producedRows.find(user.code, `${ver} ${nodeid}`) ?? refuse('测试数据已失效，请重新进行流程测试')),
   ),
 
-  operation('datacore_schema', { fields: { data: record }, right: 'designer' }, async ({ data }, context) => {
-    const meta = storedMeta(data)
-    const parameters = parametersOfNode(context.db, meta.id)
-    const source = { reader: createReader(context), ...parameterValues(parameters, context, true) }
-    const columns = await offeredColumns(meta, source)
-    return columns.map((column) => ({ cfieldname: column.name, cdbtype: kindOf(column) }))
-  }),
+  operation(
+    'datacore_schema',
+    { fields: { data: record, paralist: (value, name) => records(value || '[]', name) }, right: 'designer' },
+    async ({ data, paralist }, context) => {
+      const parameters = paralist.map(storedParameter)
+      const source = { reader: createReader(context), ...parameterValues(parameters, context, true) }
+      const columns = await offeredColumns(storedMeta(data), source)
+      return columns.map((column) => ({ cfieldname: column.name, cdbtype: kindOf(column) }))
+    },
+  ),
 
   // Task flows run published processes, whatever the flow's code is.
   operation('sysrun_tasklist', { fields: { code: text }, right: 'designer' }, (_, { db }) =>

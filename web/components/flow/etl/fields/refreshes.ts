@@ -87,15 +87,20 @@ export const refreshOutput: Step = (page, node) => {
   if (source) node.meta.fields = mergeOutput(node.meta, source)
 }
 
-const fetchColumns = async (meta: EtlMeta): Promise<SchemaColumn[]> =>
-  resultRows(await callOperation('datacore_schema', { data: JSON.stringify(meta) }))
+const fetchColumns = async ({ flowData }: EtlPage, meta: EtlMeta): Promise<SchemaColumn[]> =>
+  resultRows(
+    await callOperation('datacore_schema', {
+      data: JSON.stringify(meta),
+      paralist: JSON.stringify(flowData.paramlist),
+    }),
+  )
 
 /** Nobody has asked for the choices of an output's dialog yet, so a failure is not told. */
 export function offerColumns(page: EtlPage): undefined {
   const { settings } = page.draft
   page.targetcolumns = []
   if (!settings.tablename?.trim()) return
-  fetchColumns(settings).then(
+  fetchColumns(page, settings).then(
     (columns) => {
       if (page.draft.settings === settings) page.targetcolumns = columns
     },
@@ -114,7 +119,7 @@ export async function getSchema(page: EtlPage): Promise<void> {
   const { settings } = page.draft
   const gap = schemaGap(settings)
   if (gap) return toast.failure(gap)
-  const ask = () => fetchColumns(settings).catch((error: unknown) => tellFailure(error, 'failure'))
+  const ask = () => fetchColumns(page, settings).catch((error: unknown) => tellFailure(error, 'failure'))
   const columns = await withBusy('数据加载中...', ask, 300)
   // The dialog may have been left before the mask came, and another opened.
   if (!columns || page.draft.settings !== settings) return
