@@ -71,7 +71,7 @@ const wholeOrNothing = /^(ceil|ceiling|floor|iif|integer|sign)\(\)$/
 const amountFormat = /^'[^%]*%,?\.\d+f[^%]*'$/
 /** Of these, also of whole numbers, people want shares. */
 const total = /^(sum|count|total)\(\)$/
-const operand = /[\p{L}\p{N}_"`\])}']$/u
+const operand = /[\p{L}\p{N}_"`\])}'?]$/u
 const name = /^[\p{L}_"`[][^(]*$/u
 
 /** Makes the pieces of a statement compute as on paper. */
