@@ -66,6 +66,8 @@ fill(
 )
 fill('goods', 'barcode:text', '6901234567890', '6902345678901', '69212345')
 fill('ledger2', 'acc:text', '1001', '1122', '140301', '2202', '500101', '6602')
+fill('parts', 'code:text stock:numeric', '0012|35', '12|8', '1E5|2', '3E02|9', 'A-01|1')
+fill('ordered', 'part:text pieces:numeric', '0012|20', 'A-01|4', '300|7')
 sheets.close()
 
 /** Asks in an input, and in a join of tables and of what another input has computed. */
@@ -245,6 +247,7 @@ it.each<[sql: string, meant?: string]>([
     "select no from bills where due < '2026-03-02'",
   ],
   ['select main.entries.acc, total(main.entries.dr) from main.entries group by 1 order by 1'],
+  ['select code, stock, pieces from parts left join ordered on part = code'],
   ["select acc from ledger2 where acc < '2' order by acc"],
   ["select barcode from goods where barcode >= '6902' and barcode < '6903'"],
   ["select id from receipts where day like '2026-02%'"],

@@ -61,8 +61,9 @@ export function meaningOf(all: readonly string[], use: Use): 'number' | 'date' |
   if (areMost(days) && !texts.some(isAccount) && (use.isDay || numbers.length < texts.length)) return 'date'
   if (!use.isCounted && !areMost(numbers)) return 'text'
   // Nobody writes codes like "1,234.50", "¥20" and "-5". "(1)" may be the first of several.
-  if (numbers.some((text) => /[^\d.+()\s]/.test(text))) return 'number'
-  if (texts.some((text) => /^0\d|^\d+(\.\d+){2}/.test(text))) return 'text'
+  if (numbers.some((text) => /[^\d.+()\sE]/.test(text))) return 'number'
+  // Programs write 100000 as "1e5" or "1E+05". "1E5" is a part's code.
+  if (texts.some((text) => /^0\d|^\d+(\.\d+){2}|^\d+E\d+$/.test(text))) return 'text'
   if (use.isCounted) return 'number'
   if (areCodes(texts, use)) return 'text'
   const isOrdered = use.isRanged || (use.isSorted && !areInOrder(numbers))
