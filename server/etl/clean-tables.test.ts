@@ -59,10 +59,10 @@ fill(
 )
 fill(
   'receipts',
-  'id:integer bill:text day:date amount:numeric fee:numeric booked:date paid:date',
-  '1|F001|20260201=2026-02-01|￥600.00=600|1,200.00元=1200|2026/2/1 0:00=2026-02-01|46054=2026-02-01',
-  '2|F001|20260310=2026-03-10|￥400.00=400|30.00元=30|2026/3/18 0:00=2026-03-18|46091=2026-03-10',
-  '3|F002|20260301=2026-03-01|￥2,500.00=2500||2026/3/2 0:00=2026-03-02|46082=2026-03-01',
+  'id:integer bill:text day:date amount:numeric fee:numeric booked:date paid:date seen:datetime',
+  '1|F001|20260201=2026-02-01|￥600.00=600|1,200.00元=1200|2026/2/1 0:00=2026-02-01|46054=2026-02-01|2026/2/1 14:30=2026-02-01 14:30:00',
+  '2|F001|20260310=2026-03-10|￥400.00=400|30.00元=30|2026/3/18 0:00=2026-03-18|46091=2026-03-10|',
+  '3|F002|20260301=2026-03-01|￥2,500.00=2500||2026/3/2 0:00=2026-03-02|46082=2026-03-01|2026/3/2 8:05=2026-03-02 08:05:00',
 )
 fill('goods', 'barcode:text', '6901234567890', '6902345678901', '69212345')
 fill('ledger2', 'acc:text', '1001', '1122', '140301', '2202', '500101', '6602')
@@ -247,6 +247,7 @@ it.each<[sql: string, meant?: string]>([
     "select no from bills where due < '2026-03-02'",
   ],
   ['select main.entries.acc, total(main.entries.dr) from main.entries group by 1 order by 1'],
+  ["select booked, seen from receipts where seen >= '2026-02-02' and booked >= '2026-01-01'"],
   ['select code, stock, pieces from parts left join ordered on part = code'],
   ["select acc from ledger2 where acc < '2' order by acc"],
   ["select barcode from goods where barcode >= '6902' and barcode < '6903'"],

@@ -116,17 +116,17 @@ export function readConstants(
     return isDigit && [[start, end] as const, ...named].some((each) => daysIn(...each).length)
   }
 
-  /** Whether a column is compared with one of days by "=", and with nothing else. */
-  function meetsDays(place: number, { start, end }: Place): boolean {
-    const sign = start + tokens.slice(start, end).findIndex((token) => /^==?$/.test(token))
-    return columnAt(place < sign ? end - 1 : sign - 1)?.[1].type === 'date'
+  /** The column with which one is compared by "=", and with nothing else. */
+  function columnBeside(place: number, { start, end }: Place): ColumnOf | undefined {
+    const sign = tokens.findIndex((token, at) => at > start && at < end && /^==?$/.test(token))
+    return sign < 0 ? undefined : columnAt(place < sign ? end - 1 : sign - 1)
   }
 
   /** What a column is read as where it isn't taken as it stands: blanks are missing, and moments on their days. */
   function expressionOf(at: number, own: string, first: number, column: Column, use: Place): string {
     const isAsked = /\b(count|coalesce|ifnull) \(( distinct)?$/i.test(spaced(first - 3, first))
     if (column.type === 'text' && isAsked) return `iif(${own} ${isGiven}, ${own}, null)`
-    if (column.type === 'datetime' && meetsDays(at, use)) return `date(${own})`
+    if (column.type === 'datetime' && columnBeside(at, use)?.[1].type === 'date') return `date(${own})`
     return own
   }
 
