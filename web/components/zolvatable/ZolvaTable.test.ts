@@ -681,13 +681,20 @@ test('two columns of one field each go by their own settings; for scripts the on
 test('a sum has the decimals that its cells show', async () => {
   const summed = (field: string, viewtype: string) => text(field, { viewtype, autosum: 1 })
   const cols = [text('a'), summed('written', 'number'), summed('plain', 'text'), summed('whole', 'number')]
-  const { page, texts } = await show({ cols }, [
-    { a: 'x', written: '1,200.50', plain: 1200.5, whole: 1200.5 },
-    { a: 'y', written: '85', plain: 0.25, whole: 3 },
-  ])
-  expect(texts()).toEqual(['x|1,200.50|1200.5|1,201', 'y|85|0.25|3'])
+  // The data model has more decimals than the design since then.
+  cols.push({ ...summed('kilos', 'number'), viewformatter: '#,###.0' })
+  const items = { kilos: { dbtype: '数字', precision: 3 } }
+  const { page, texts } = await show(
+    { cols },
+    [
+      { a: 'x', written: '1,200.50', plain: 1200.5, whole: 1200.5, kilos: 12.345 },
+      { a: 'y', written: '85', plain: 0.25, whole: 3, kilos: 1.001 },
+    ],
+    { bodyitems: { lines: { items } } as never },
+  )
+  expect(texts()).toEqual(['x|1,200.50|1200.5|1,201|12.345', 'y|85|0.25|3|1.001'])
   const sums = [...page.querySelectorAll('tfoot td')].map(({ textContent }) => textContent)
-  expect(sums).toEqual(['合计', '1,285.5', '1,200.75', '1,204'])
+  expect(sums).toEqual(['合计', '1,285.5', '1,200.75', '1,204', '13.346'])
 })
 
 test('choices typed into a cell that holds several join the picked ones', async () => {

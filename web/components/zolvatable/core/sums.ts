@@ -1,6 +1,6 @@
 import { isOn, type GridColumn } from '@common/design'
 import { Sum } from '@common/sum'
-import { formatMoney, formatNumber, patternDigits } from '@/lib/format/numbers'
+import { formatMoney, formatNumber } from '@/lib/format/numbers'
 import { isLine } from '@/lib/lines'
 import type { Row } from '@/components/host/host'
 import { amountOf } from './amount'
@@ -33,8 +33,6 @@ function addValues(rows: readonly Row[], { field, sum }: { field: string; sum: S
 
 export const sumOf = (rows: readonly Row[], field: string) => sumsOf(rows, [field]).get(field)
 
-/** A column without a pattern sums with the fraction digits of its cells. */
-export function sumText(column: GridColumn, sum: unknown, cellDigits = 0): string {
-  const digits = column.viewformatter ? patternDigits(column.viewformatter) : cellDigits
-  return formatMoney(formatNumber(sum, digits), digits, isOn(column.zeroshow)) ?? ''
-}
+/** With the decimals of the cells above it. */
+export const sumText = ({ zeroshow }: GridColumn, sum: unknown, digits: number): string =>
+  formatMoney(formatNumber(sum, digits), digits, isOn(zeroshow)) ?? ''

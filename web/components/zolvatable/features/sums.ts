@@ -40,7 +40,7 @@ export const sums: GridFeature<Sums> = (grid) => {
   /** Cells that no setting rounds show all their decimals, and so does their sum. */
   function shownSum(column: GridColumn, sum: unknown): string {
     const written = grid.writtenAs(column)
-    const digits = grid.shownDigits(column)
+    const digits = grid.shownDigits(written)
     const isRounded = digits > 0 || !isBlank(written.viewformatter) || Number.isInteger(Number(sum))
     const isWhole = !isRounded && (!showsNumbers(written) || hasText(grid.keptRows, column.field ?? ''))
     return isWhole ? amountText(shownFigure(Number(sum))) : sumText(written, sum, digits)
