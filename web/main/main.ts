@@ -11,6 +11,7 @@ import { useBackButton } from '@/lib/back-entry'
 import { documentTitle } from '@/lib/brand'
 import { installNumberRule } from '@/lib/format/numbers'
 import { installTextOperations } from '@/lib/format/text'
+import { followPictures } from '@/lib/late-pictures'
 import { lazyView, loadLate } from '@/lib/lazy-view'
 import { notePath } from '@/lib/page/address'
 import { standBy, standbyAddress, standDown } from '@/lib/page/standby'
@@ -38,6 +39,7 @@ installTextOperations()
 addEventListener('beforeinput', tellCut)
 addEventListener('compositionend', tellCut)
 hearLateFaults()
+followPictures()
 
 if (location.hash === standbyAddress) prepare().catch(standDown)
 else void start()

@@ -36,18 +36,21 @@ function fileButton({ picture, extension }: CellFile, column: GridColumn, open: 
       open()
     },
   })
-  const showKind = () =>
-    button.replaceChildren(
-      element('span', { className: `sheet ${extension}`, textContent: extension || '?' }),
-    )
+  const kind = element('span', { className: `sheet ${extension}`, textContent: extension || '?' })
   if (!picture) {
-    showKind()
+    button.append(kind)
     return button
   }
   // Pictures come late, and must not push the rows below them.
   Object.assign(button.style, sizeOf(column))
-  button.append(
-    element('img', { src: picture, alt: '', loading: 'lazy', decoding: 'async', onerror: showKind }),
-  )
+  const image = element('img', { src: picture, alt: '', loading: 'lazy', decoding: 'async' })
+  // It stays beside its kind, since it may load later.
+  const show = (isThere: boolean) => {
+    image.hidden = !isThere
+    button.replaceChildren(...(isThere ? [] : [kind]), image)
+  }
+  image.onload = () => show(true)
+  image.onerror = () => show(false)
+  button.append(image)
   return button
 }
