@@ -239,12 +239,15 @@ test('what is pasted into a field of a card stays out of the other cards', async
   expect([paste.defaultPrevented, rows[1]?.a]).toEqual([false, 'z'])
 })
 
-test('a required field says so once the user has left it empty', async () => {
+test('a required field says so once the user has left it empty in a line', async () => {
   const { cards, press, rows } = await show({ cols: [column('a'), column('b')] })
+  Object.assign(rows[1] ?? {}, { sys_zolvaflag: '' })
   press(1, '请输入内容')
   await vi.waitFor(() => expect(cards()[1]?.querySelector('.cell-editor input')).toBeTruthy())
-  expect(cards()[1]?.textContent).not.toContain('不能为空')
   press(0, '1')
+  await vi.waitFor(() => expect(cards()[0]?.querySelector('.cell-editor input')).toBeTruthy())
+  expect(cards()[1]?.textContent).not.toContain('不能为空')
+  Object.assign(rows[1] ?? {}, { sys_zolvaflag: '1' })
   await vi.waitFor(() => expect(cards()[1]?.textContent).toContain('B不能为空'))
 
   // What lies below stays under the finger that leaves the field.
