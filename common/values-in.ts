@@ -55,8 +55,9 @@ export function possibleCodes(text: string): string[] {
   return [text, ...pieces.flatMap((_, at) => lengths.map((length) => pieces.slice(at, at + length).join()))]
 }
 
-/** One way through a tree, or several, as texts. Other programs write texts of their own. */
+/** One way through a tree, or several, as texts. Other programs write texts of their own, and people begin some with a bracket. */
 export function pathTexts(text: string): string[] | undefined {
+  if (!/^\[\[?"/.test(text)) return undefined
   try {
     const stored: unknown = JSON.parse(text)
     if (!Array.isArray(stored)) return undefined

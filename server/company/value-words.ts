@@ -1,3 +1,4 @@
+import { isFormatted, linesOf } from '../../common/formatted-text'
 import { onceFor } from '../../common/read-once'
 import { fixedText, groupedText, plainText } from '../../common/rounding'
 import { typed, type Typed } from '../../common/sentence'
@@ -5,7 +6,6 @@ import { shortened } from '../../common/shortened'
 import { codesIn, knownCodes, pathTexts, valuesIn } from '../../common/values-in'
 import { writtenDates, writtenNumber } from '../../common/written'
 import type { SqlValue } from '../core/database'
-import { linesOf } from './formatted-text'
 import { flagChoices, type ModelField } from './model'
 
 /** The names that values have, those of yes and no among them. */
@@ -47,8 +47,9 @@ export function shownParts(field: ModelField, value: SqlValue): (string | Typed)
   const text = String(value)
   if (drawnAs === 'secret') return text ? [typed(hiddenText)] : []
   const { names, known } = namesOf(choices ?? noChoices)
-  const paths = drawnAs === 'path' && !names.has(text) && pathTexts(text)
+  const paths = names.has(text) ? undefined : pathTexts(text)
   if (paths) return paths.map(typed)
+  if (isFormatted(text)) return [typed(linesOf(text).trim())]
   // Without the seconds, as everywhere.
   const length = type === 'datetime' ? writtenDates.datetime.length : datePattern?.length
   if (!choices) return [typed(type !== 'text' || figures.test(text) ? text.slice(0, length) : text)]
@@ -65,8 +66,7 @@ export function plainParts(field: ModelField, value: SqlValue, most = Infinity):
   const { type, drawnAs } = field
   const isPicture = type === 'text' && /^data:image\//i.test(String(value))
   if (isPicture || drawnAs === 'files') return []
-  const plain = drawnAs === 'formatted' ? linesOf(String(value)).trim() : value
-  return shownParts(field, plain)
+  return shownParts(field, value)
     .map((part) => (typeof part === 'string' ? part : typed(shortened(part.typed, most))))
     .filter((part) => part !== '' && (typeof part === 'string' || part.typed !== ''))
 }

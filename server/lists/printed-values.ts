@@ -1,10 +1,10 @@
-import { linesOf, withoutEscapes } from '../company/formatted-text'
-import type { DataModel, ModelField } from '../company/model'
-import type { Db, SqlValue } from '../core/database'
+import { isFormatted, linesOf, withoutEscapes } from '../../common/formatted-text'
+import type { ModelField } from '../company/model'
+import type { SqlValue } from '../core/database'
 import { markup } from '../core/page'
 import { fileNamed, isMadeUp } from '../files/holders'
 import { isReader } from '../files/owners'
-import { formsWithModel, type Caller } from '../rights/forms'
+import type { Caller } from '../rights/forms'
 
 const pictureText = /^data:image\//i
 const pictureFile = /\.(?:jpe?g|png|gif|bmp|webp|svg)$/i
@@ -23,14 +23,6 @@ function fileMarkup(value: string, { db, user }: Caller): string | undefined {
   return pictureFile.test(file.name) ? picture(address, file.name) : markup(file.name)
 }
 
-/** The fields in which forms have formatted text. */
-const formattedFields = (db: Db, models: readonly DataModel[]): ReadonlySet<string> =>
-  new Set(
-    models
-      .flatMap(({ code }) => formsWithModel(db, code))
-      .flatMap(({ uses }) => uses.drawnFields.flatMap(({ name, as }) => (as === 'formatted' ? name : []))),
-  )
-
 /** Formatted text as its lines and pictures. Nothing else of what somebody has written becomes markup again. */
 const formattedMarkup = (text: string): string =>
   text
@@ -42,14 +34,10 @@ const formattedMarkup = (text: string): string =>
     .join('')
     .trim()
 
-/** How values of these models' records are drawn on paper, where that is more than a text. */
-export function drawnValues(caller: Caller, models: readonly DataModel[]) {
-  const formatted = formattedFields(caller.db, models)
-  return ({ name, type }: ModelField, value: SqlValue): string | undefined => {
+/** How values are drawn on paper, where that is more than a text. */
+export const drawnValues =
+  (caller: Caller) =>
+  ({ type }: ModelField, value: SqlValue): string | undefined => {
     if (type !== 'text' || typeof value !== 'string') return undefined
-    return (
-      fileMarkup(value, caller) ??
-      (formatted.has(name) && /<\w/.test(value) ? formattedMarkup(value) : undefined)
-    )
+    return fileMarkup(value, caller) ?? (isFormatted(value) ? formattedMarkup(value) : undefined)
   }
-}

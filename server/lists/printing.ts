@@ -249,7 +249,7 @@ async function listSheet(listkey: string, context: CallContext): Promise<Sheets>
   const left = total > rows.length ? paragraph(part) : ''
   const { title } = selection.source
   const head = `<h1 data-text>${markup(title)}</h1>${filter && `<p class="filter">${markup(filter)}</p>`}`
-  const drawn = drawnValues(context, selection.source.origins)
+  const drawn = drawnValues(context)
   return { title, content: `<article>${head}${await table(fields, rows, drawn)}${left}</article>` }
 }
 
@@ -285,7 +285,7 @@ async function recordSheets(code: string, listkey: string, { db, user }: CallCon
     ...named,
     fields: named.fields.map((field) => withPageWords(field, chosen.words)),
   }
-  const drawn = drawnValues({ db, user }, [model])
+  const drawn = drawnValues({ db, user })
   const shownOf = withoutHidden(db, user.code)
   let content = ''
   for (const record of stored) {

@@ -25,7 +25,7 @@ export function named(entries: readonly NamedValue[], translate: Translate): Cel
 
 /** The ways through a tree that a cascader has stored. */
 const pathText = (value: unknown, translate: Translate) =>
-  typeof value === 'string' && /^\[\[?"/.test(value) ? pathTexts(value)?.join(translate('、')) : undefined
+  typeof value === 'string' ? pathTexts(value)?.join(translate('、')) : undefined
 
 /** The names that a column has for coded values, also for several of them in one text. */
 export function codeText(column: GridColumn, translate = asWritten): CellText {

@@ -4,7 +4,9 @@ import { isOn, type GridColumn } from '@common/design'
 import { columnKind, holdsData, writesItself } from '@common/fields/column-kinds'
 import { fieldOf } from '@common/fields/field'
 import { holdsNumbers } from '@common/fields/source-types'
+import { isFormatted, linesOf } from '@common/formatted-text'
 import { withUnit } from '@/kit/design-values'
+import { asMarkup } from '@/kit/escape'
 import { wordsOf } from '@/kit/markup-text'
 import type { Script } from '@/lib/scripts/compile'
 import { compileEvent } from '@/lib/scripts/events'
@@ -76,6 +78,10 @@ export interface Display {
   labelStyle(row: Row): unknown
 }
 
+/** A formatted text has no room for its formats in a cell. */
+const plainLines = (shown: unknown) =>
+  typeof shown === 'string' && isFormatted(shown) ? asMarkup(linesOf(shown).trim()) : shown
+
 export const display: GridFeature<Display> = (grid) => {
   /** Worked out once for a column, and anew when its settings or the data set of its choices change. */
   const texts = new WeakMap<GridColumn, ComputedRef<Record<'written' | 'translated', CellText>>>()
@@ -142,7 +148,8 @@ export const display: GridFeature<Display> = (grid) => {
       const known = knownColumn(column)
       const shown = (known && grid.columnText(known, value)) ?? (isBlank(value) ? '' : value)
       const property = plainField(typeof column === 'string' ? column : (column.field ?? ''))
-      return grid.formatter1?.(row, { property }, shown, index) ?? shown
+      const written = grid.formatter1?.(row, { property }, shown, index) ?? shown
+      return written === shown ? plainLines(shown) : written
     },
     cellValue(row, column) {
       if (!columnKind(column).isComputed) return row[column.field ?? '']

@@ -9,6 +9,9 @@ const signs: Readonly<Record<string, string>> = {
 export const withoutEscapes = (text: string) =>
   text.replace(/&(lt|gt|quot|#39|nbsp|amp);/g, (_, sign: string) => signs[sign] ?? '')
 
+/** Whether a text comes from an editor with formats: these begin with a tag of a paragraph or table, people's own words don't. */
+export const isFormatted = (text: string) => /^<(?:p|div|h\d|[ou]l|pre|blockquote|table)\b[^<>]*>/i.test(text)
+
 /** The lines of a formatted text, without their formats and pictures. Its last tag may have been cut. */
 export const linesOf = (text: string) =>
   withoutEscapes(
