@@ -272,6 +272,16 @@ test.each<[ControlDescriptor, unknown, string, unknown[]]>([
   }
 })
 
+test('boxes are stored in the order in which they stand, whichever was ticked first', async () => {
+  const { host, page } = draw({ type: 'checkboxgroup', field: 'f', options: { options } })
+  host.data.f = 'former'
+  for (const box of [...page.querySelectorAll('input')].reverse()) {
+    box.click()
+    await nextTick()
+  }
+  expect(host.data.f).toBe('former,m,w')
+})
+
 test.each([
   [true, ends, true],
   [1, ends, true],
