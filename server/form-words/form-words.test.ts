@@ -435,16 +435,19 @@ test('whoever swaps the ends of a switch reads what records show, and nothing of
   await save(design)
 })
 
-test('whoever saves a form reads which of its choices no record takes', async () => {
+test('whoever saves a form reads which of its entries no record keeps', async () => {
   form('ticks', written('大箱'), { field: 'cmemo' })
   const list = [
     { type: 'switch', field: 'burgent', options: { trueval: '加急', falseval: '0' } },
     { type: 'select', field: 'itotal', options: written('多', '少') },
     { type: 'select', field: 'ddate', options: { ...written('今天'), disabled: true } },
+    { type: 'datetime', field: 'ddate' },
   ]
   const sent = { formid: 'ticks', formctl: JSON.stringify({ form: {}, list }), btnstatus: '[]' }
   const reply = await server.ask('vue_savedesignmodel', sent, server.signIn('sheji'))
-  expect(reply.json<{ notice: string }>().notice).toBe('“加急”只能是 1 或 0，不能保存“加急”')
+  expect(reply.json<{ notice: string }>().notice).toBe(
+    '“订单日期”只保存日期，不保存填写的时间；“加急”只能是 1 或 0，不能保存“加急”',
+  )
 })
 
 test('an import takes several choices of a form, and nothing else beside them', async () => {

@@ -50,7 +50,7 @@ function codesInLists(db: Db, model: DataModel): CodesOf[] {
  */
 export function lostNames(db: Db, model: DataModel, form: string): () => Words[] {
   const before = namesInLists(db, model)
-  return () => [...refusedChoices(db, model, form), ...changedNames(db, model, before)]
+  return () => [...unkeptEntries(db, model, form), ...changedNames(db, model, before)]
 }
 
 function changedNames(db: Db, model: DataModel, before: Names): Sentence[] {
@@ -111,15 +111,20 @@ function changedNames(db: Db, model: DataModel, before: Names): Sentence[] {
 
 const refusalOf = (field: ModelField, code: string) => faultIn(() => storedValue(field, code))
 
-/** Why no record takes a choice that a form offers: yes/no fields hold 1 and 0, numbers and days no words. */
-function refusedChoices(db: Db, model: DataModel, form: string): Words[] {
+/**
+ * What people enter into a form and no record keeps: yes/no fields hold 1 and 0, numbers and days no words, and days no time.
+ */
+function unkeptEntries(db: Db, model: DataModel, form: string): Words[] {
   const inputs = inputsOf(db, model, form)
   const faults = sectionsOf(model).flatMap(({ body, fields }) =>
-    fields.flatMap((field) =>
-      (inputs.get(fieldPath(body, field.name)) ?? [])
-        .flatMap(({ isOpen, choices = [] }) => (isOpen ? choices : []))
-        .flatMap(({ code }) => refusalOf(field, code) ?? []),
-    ),
+    fields.flatMap((field) => {
+      const open = (inputs.get(fieldPath(body, field.name)) ?? []).filter(({ isOpen }) => isOpen)
+      const takesTimes = field.type === 'date' && open.some(({ dateKind }) => dateKind === 'datetime')
+      return [
+        ...open.flatMap(({ choices = [] }) => choices).flatMap(({ code }) => refusalOf(field, code) ?? []),
+        ...(takesTimes ? [say`“${field.title}”只保存日期，不保存填写的时间`] : []),
+      ]
+    }),
   )
   return [...new Map(faults.map((fault) => [String(fault), fault])).values()]
 }
