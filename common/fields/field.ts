@@ -95,6 +95,11 @@ export class Field {
     return several === true || (several !== undefined && isOn(this.settings[several]))
   }
 
+  /** They are stored in the order in which they are offered: nobody sees which box was ticked first. */
+  get isInOrder(): boolean {
+    return this.input?.several === true && !this.input.choosesOtherwise
+  }
+
   /** The fields that its reference fills. */
   get filledFields(): string[] {
     return this.holds === 'reference' ? namesIn(this.settings.retfield) : []

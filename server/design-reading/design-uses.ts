@@ -100,6 +100,8 @@ export interface DesignInput {
   reference?: DesignReference | undefined
   /** The field may hold several values, joined by commas. */
   isSeveral: boolean
+  /** They are stored in the order in which they are offered. */
+  isInOrder?: boolean
   /** What can be chosen. */
   choices?: FieldChoice[]
   /** Nothing but the choices may stand there. */
@@ -311,6 +313,7 @@ function inputOf(
       datePattern: isShort ? pattern : undefined,
       reference: field.holds === 'reference' ? referenceOf(field.settings) : undefined,
       isSeveral: field.isSeveral,
+      isInOrder: field.isInOrder,
       ...choicesOf(field),
       names: namesIn(design),
     },

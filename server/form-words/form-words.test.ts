@@ -457,6 +457,8 @@ test('an import takes several choices of a form, and nothing else beside them', 
     { caddress: '2,1', cerror_msg: '' },
     { cerror_msg: '“送货地址”没有选项[吉他]' },
   ])
+  form('boxes', written('合唱', '乐队'), { more: { type: 'checkboxgroup' } })
+  expect((await checked(['乐队、合唱'], 'boxes')).result).toMatchObject([{ caddress: '1,2' }])
 })
 
 test('columns and labels that have names for codes speak for their form where nobody chooses', () => {

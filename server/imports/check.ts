@@ -464,6 +464,8 @@ function readValue(field: ImportField, value: unknown): unknown {
     const own = field.takesOthers ? part : undefined
     return codeOf(part) ?? own ?? refuse(say`“${title}”没有选项[${typed(shortened(part))}]`)
   })
+  const placeOf = (code: string) => choices.findIndex((choice) => choice.code === code)
+  if (field.isInOrder) codes.sort((one, next) => placeOf(one) - placeOf(next))
   return field.takesOthers ? storedValue(field, codes.join(',')) : codes.join(',')
 }
 

@@ -41,6 +41,8 @@ export interface ImportField extends ModelField {
   textEditor?: EditType | undefined
   /** People may write words of their own beside its choices. */
   takesOthers: boolean
+  /** Several of them are stored in the order in which forms offer them. */
+  isInOrder: boolean
   /** What forms call its values, where it takes others, too, or several of them. */
   offered?: ModelField['choices']
   /** Why these can't be read: nobody knows then which texts are names. */
@@ -128,6 +130,7 @@ export function importFields({ db, formid }: Importer<{ db: Db }>, model: DataMo
         choices: isClosed ? offered : undefined,
         ...(!isClosed && field.type !== 'flag' && offered.length && { offered }),
         takesOthers: takesOthers(own),
+        isInOrder: own.some((input) => input.isInOrder),
         elsewhere: elsewhere.map(titleIn),
         formerChoices: meant,
         precision: decimalsOf(field) ?? agreed(own.map(({ precision }) => precision)),
