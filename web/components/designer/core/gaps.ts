@@ -31,7 +31,7 @@ import { hasEqualNames, lostItems } from './item-names'
 import { isFilledBy } from './lost-sources'
 import { sharedFields } from './record-gaps'
 import { hasResult, identifiersIn, slipsIn } from './script-slips'
-import { controlsIn, isGrid, isGroupButton, titleOf, wordsOn } from './tree'
+import { controlsIn, isGrid, isGroupButton, titleOf } from './tree'
 import { withUnkeptChanges } from './unkept-changes'
 import { storedFields, textAbout, withLostPairs } from './unstored-fields'
 
@@ -81,13 +81,10 @@ export function gapsIn(
       '{0} 中的改动没有事件脚本保存，重新打开后会恢复原样',
       withUnkeptChanges({ form, list }, dataSources),
     ),
-    textAbout(
-      '按钮 {0} 没有选择“功能类型”，也没有“点击事件”，点击后没有反应',
-      controls.filter(isIdle).map(wordsOn),
-    ),
+    textAbout('按钮 {0} 没有选择“功能类型”，也没有“点击事件”，点击后没有反应', controls.filter(isIdle)),
     textAbout(
       '按钮 {0} 的“点击事件”与“功能类型”不符，请改正其中一项，或清空“点击事件”',
-      controls.filter(isMisleading).map(wordsOn),
+      controls.filter(isMisleading),
     ),
     textAbout('菜单 {0} 没有“点击事件”，点击后没有反应', controls.filter(isIdleMenu)),
     textAbout('{0} 中有编号或名称相同的项，点击时无法区分', controls.filter(hasEqualNames)),

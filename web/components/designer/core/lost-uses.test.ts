@@ -2,6 +2,7 @@
 import '@/lib/test-page'
 import { expect, test } from 'vitest'
 import type { ControlDescriptor } from '@common/design'
+import type { DataModelEntry } from '@common/wire/data-model'
 import { lostUses } from './lost-uses'
 
 const designOf = (...list: ControlDescriptor[]) => ({ form: {}, list })
@@ -22,7 +23,7 @@ test('an input that takes less than before', () => {
     lines(1),
     { ...note, field: 'new', textlength: 1 },
   )
-  expect(lostUses(designOf(phone, note, share, lines()), { controls })).toEqual([
+  expect(lostUses(designOf(phone, note, share, lines()), { controls, datasource: [] })).toEqual([
     '备注、折扣率、数量 现在接受的内容比原来少，请检查“输入长度”、“最大值”和“最小值”',
   ])
 })
@@ -36,7 +37,7 @@ test('a button that phones no longer show', () => {
     group(button('save', off), button('add', off), button('custom', off)),
     group(button('add')),
   )
-  expect(lostUses(before, { controls })).toEqual([
+  expect(lostUses(before, { controls, datasource: [] })).toEqual([
     'save（移动端）、edit 已删除、隐藏、锁定或改作他用，用户不能再使用或填写',
   ])
 })
@@ -48,7 +49,7 @@ test('a reference that is hidden was not filled by itself', () => {
   }
   const before = designOf(customer, { type: 'text', field: 'city' })
   const controls = designOf({ ...customer, visible: false }, { type: 'text', field: 'city' })
-  const datasource = [{ modeltype: 'datamodel', modelcode: 'm', list: [{ fields: [] }] }]
+  const datasource: DataModelEntry[] = [{ modeltype: 'datamodel', modelcode: 'm', list: [{ fields: [] }] }]
   expect(lostUses(before, { controls, datasource })).toEqual([
     '客户 原为必填，现已删除或隐藏，新单据会缺少这些内容',
   ])

@@ -21,7 +21,7 @@ import { functionsOf } from './button-functions'
 import { choicesIn } from './choice-gaps'
 import type { DesignerMembers } from './designer'
 import { hiddenIn, mayBeFilled } from './lost-sources'
-import { controlsIn, isGrid, isHidden, titleOf, wordsOn } from './tree'
+import { controlsIn, isGrid, isHidden, titleOf } from './tree'
 import { textAbout } from './unstored-fields'
 
 /** Titles by the paths of fields: "lines.price". */
@@ -72,7 +72,7 @@ function* offersIn(design: FormDesign): Generator<Offer> {
     if (hidden.has(control)) continue
     const { type, key = '', datasource = '', cols = [] } = control
     if (type === 'button') {
-      const [title, functions] = [wordsOn(control), functionsOf(control).join()]
+      const [title, functions] = [titleOf(control), functionsOf(control).join()]
       const owner = `does ${functions}`
       yield { title, signs: functions ? [owner] : [`key ${key}`, `says ${title}`] }
       // Phones do without much else on purpose.
@@ -129,11 +129,12 @@ function* inputsIn(list: readonly ControlDescriptor[]): Generator<[path: string,
 /** They refuse or cut what they took before: one click on "+" beside an empty length leaves room for one character. */
 function narrowedInputs(before: FormDesign, design: FormDesign): ControlDescriptor[] {
   const former = new Map(inputsIn(before.list))
-  return [...inputsIn(design.list)].flatMap(([path, input]) => {
+  const isNarrower = ([path, input]: [string, ControlDescriptor]) => {
     const [least, most] = rangeOf(fieldOf(input).limits)
     const [leastBefore, mostBefore] = rangeOf(fieldOf(former.get(path) ?? input).limits)
-    return least > leastBefore || most < mostBefore ? input : []
-  })
+    return least > leastBefore || most < mostBefore
+  }
+  return [...inputsIn(design.list)].filter(isNarrower).map(([, input]) => input)
 }
 
 const demandsIn = ({ list }: FormDesign): Fields =>

@@ -18,7 +18,7 @@ import type { ButtonStates, StateRow } from './button-states'
 import { functionsOf } from './button-functions'
 import type { DesignerMembers } from './designer'
 import { hiddenIn, isFilledBy, mayBeFilled } from './lost-sources'
-import { controlsIn, titleOf, wordsOn } from './tree'
+import { controlsIn, titleOf } from './tree'
 import { textAbout } from './unstored-fields'
 
 /** What would keep people from saving their records, or has one entry of theirs replace another. */
@@ -38,7 +38,7 @@ export function recordGaps({
   )
   if (!tables.length) {
     const text = '窗体没有数据模型，点击 {0} 只会提示错误：在列表中新增单据请使用代码模板“打开窗体并新增单据”'
-    return [textAbout(text, entering.map(wordsOn))].filter(Boolean)
+    return [textAbout(text, entering)].filter(Boolean)
   }
   if (!saving.length) {
     const others = JSON.stringify(controls, (_key, part: ControlDescriptor) =>

@@ -55,7 +55,7 @@ test.each([
 ])('a script that opens a window: %s', (clickevent, isLost) => {
   const list = [{ type: 'button', text: '敲钟', name: 'ring', clickevent }]
   const told = [...gapsIn({ form: {}, list }, [head], formRenderers)].join()
-  expect(told).toBe(isLost ? 'ring 的事件脚本打开窗体时没有写 id 或 name，点击后不能打开' : '')
+  expect(told).toBe(isLost ? '敲钟 的事件脚本打开窗体时没有写 id 或 name，点击后不能打开' : '')
 })
 
 test.each([

@@ -38,12 +38,9 @@ export const isGroupButton = ({ type }: ControlDescriptor): boolean =>
 export const isHidden = ({ visible, visibleformula }: ControlDescriptor): boolean =>
   isBlank(visibleformula) && !isBlank(visible) && isOff(visible)
 
-/** What a message calls a control or a column. */
-export const titleOf = ({ title, label, name, field, type }: ControlDescriptor): string =>
-  title || textOf(label) || name || field || type || ''
-
-/** The same of a button, on which people read another text. */
-export const wordsOn = ({ text, ...button }: ControlDescriptor): string => textOf(text) || titleOf(button)
+/** What a message calls a control or a column: a button has its words on it. */
+export const titleOf = ({ text, title, label, name, field, type }: ControlDescriptor): string =>
+  (type === 'button' && textOf(text)) || title || textOf(label) || name || field || type || ''
 
 /** The wanted controls in the order of the tree, without those that stand inside another wanted one. */
 export function findOutermost(
