@@ -16,7 +16,8 @@ import {
   type HeldValues,
   type ValuesOf,
 } from '../form-words/held-values'
-import { holdsPart, holdsValue } from '../form-words/stored-constant'
+import { neverHeld } from '../form-words/never-held'
+import { holdsPart } from '../form-words/stored-constant'
 import { componentOf } from './automatic'
 import { conditionAt, type RecordCondition } from './conditions'
 import { namedApprovers, type FlowNode } from './flow'
@@ -106,72 +107,7 @@ export function missingAt(node: FlowNode, model: DataModel, known: Known): Missi
 
 type Found = Omit<Missing, 'setting'>
 
-function missingInConditions(
-  node: FlowNode,
-  model: DataModel,
-  { lookups, staff, valuesOf }: Known,
-): Missing[] {
-  const subjects = {
-    record: (test: Test, body: string) => {
-      const held = valuesOf(body, test.field)
-      // Forms add choices to those of the model.
-      const isHeld = (value: string) => !!held && holdsValue(lookups, held, value)
-      const lost = missingInRecord(test, bodyFields(model, body), body, isHeld)
-      if (lost.length) return lost
-      return isPart(test) ? missingParts(lookups, test, held) : missingWhole(lookups, test, held)
-    },
-    people: (test: Test) => [
-      ...missingStaff(test, staff),
-      ...missingParts(lookups, test, personValues('', test.field)),
-    ],
-    departments: (test: Test) => [
-      ...missingStaff(test, staff),
-      ...missingParts(lookups, test, departmentValues('', test.field)),
-    ],
-  }
-  return conditionsOf(node, subjects).flatMap(([setting, owner, place, missingIn]) => {
-    let tests: RecordCondition['tests'] = []
-    // What can't be read names nothing.
-    faultIn(() => (tests = conditionAt(owner, place).tests))
-    return tests
-      .flatMap(({ body, condition }) => testsOf(condition).map((test) => ({ test, body })))
-      .flatMap(({ test, body }) => [...missingIn(test, body), ...missingValues(test, model)])
-      .map((found) => ({ ...found, setting }))
-  })
-}
-
-function missingInRecord(
-  test: Test,
-  fields: ReturnType<typeof bodyFields>,
-  body: string,
-  isHeld: (value: string) => boolean,
-): Found[] {
-  if (!fields) return [{ kind: 'body', name: body }]
-  const field = findField(fields, test.field)
-  if (!field) return [{ kind: 'field', name: test.field }]
-  const { choices } = field
-  if (!choices) return []
-  const known = new Set(choices.flatMap(({ code, name }) => [code, name]))
-  return strangersIn(test, (value) => known.has(value) || isHeld(value)).map((name) => ({
-    kind: 'choice',
-    name,
-  }))
-}
-
-/** Departments and people get other names, and records hold those. */
-function missingWhole(db: Lookups, test: Test, held: HeldValues | undefined): Found[] {
-  if (!held || !holdsPart(db, held, '%')) return []
-  const kind = held.isClosed ? 'value' : 'unknown'
-  return strangersIn(test, (value) => holdsValue(db, held, value)).map((name) => ({ kind, name }))
-}
-
-/** "{field}" is a value of the record's head. */
-const missingValues = (test: Test, model: DataModel): Found[] =>
-  constantsOf(test)
-    .flatMap((constant) => [...constant.matchAll(/\{(\w+)\}/g)].map(([, name = '']) => name))
-    .filter((name) => !bodyFields(model, '')?.has(name))
-    .map((name) => ({ kind: 'field', name }))
-
+/** What conditions name that look for people or departments. */
 const staffFields: Partial<Record<string, StaffKind>> = {
   copercode: 'person',
   copername: 'person',
@@ -181,25 +117,50 @@ const staffFields: Partial<Record<string, StaffKind>> = {
   ccorpcode: 'company',
 }
 
-function missingStaff(test: Test, staff: KnownStaff): Found[] {
-  const kind = staffFields[test.field]
-  return kind ? strangersIn(test, (value) => staff[kind]().has(value)).map((name) => ({ kind, name })) : []
+function missingInConditions(node: FlowNode, model: DataModel, { lookups, valuesOf }: Known): Missing[] {
+  const missingStaff = (heldBy: ValuesOf) => (test: Test) =>
+    missingValues(lookups, test, heldBy('', test.field), staffFields[test.field])
+  const subjects = {
+    record: (test: Test, body: string): Found[] => {
+      const fields = bodyFields(model, body)
+      if (!fields) return [{ kind: 'body', name: body }]
+      const field = findField(fields, test.field)
+      if (!field) return [{ kind: 'field', name: test.field }]
+      return missingValues(lookups, test, valuesOf(body, test.field), field.choices && 'choice')
+    },
+    people: missingStaff(personValues),
+    departments: missingStaff(departmentValues),
+  }
+  return conditionsOf(node, subjects).flatMap(([setting, owner, place, missingIn]) => {
+    let tests: RecordCondition['tests'] = []
+    // What can't be read names nothing.
+    faultIn(() => (tests = conditionAt(owner, place).tests))
+    return tests
+      .flatMap(({ body, condition }) => testsOf(condition).map((test) => ({ test, body })))
+      .flatMap(({ test, body }) => [...missingIn(test, body), ...missingFields(test, model)])
+      .map((found) => ({ ...found, setting }))
+  })
 }
 
-/** Codes are looked for by themselves, whatever those are called that have them. */
-function missingParts(db: Lookups, test: Test, held: HeldValues | undefined): Found[] {
-  if (!isPart(test) || !held?.isClosed || held.shown[0] !== 'code') return []
-  return constantsOf(test)
-    .filter((value) => !holdsPlaceholder(value) && !holdsPart(db, held, value) && holdsPart(db, held, '%'))
-    .map((name) => ({ kind: 'part', name }))
+/** The values of which there are none. Without a `kind`, the field's list may still be empty. */
+function missingValues(
+  db: Lookups,
+  test: Test,
+  held: HeldValues | undefined,
+  kind?: Missing['kind'],
+): Found[] {
+  if (!held || (!kind && !holdsPart(db, held, '%'))) return []
+  // Names change; codes are looked for by themselves.
+  if (isPart(test) && (!held.isClosed || held.shown[0] !== 'code')) return []
+  const whole = kind ?? (held.isClosed ? 'value' : 'unknown')
+  return neverHeld(db, held, test)
+    .filter((name) => !holdsPlaceholder(name))
+    .map((name) => ({ kind: isPart(test) ? 'part' : whole, name }))
 }
 
-/** The values that a test asks for whole, where they are none of these. */
-function strangersIn(test: Test, isKnown: (value: string) => boolean): string[] {
-  const isWhole = test.kind === 'in' || (test.kind === 'compare' && /^!?=$/.test(test.comparison))
-  if (!isWhole) return []
-  return constantsOf(test)
-    .filter((value) => !holdsPlaceholder(value) && !isKnown(value))
-    .flatMap((value) => value.split(','))
-    .filter((value) => value.trim() && !isKnown(value))
-}
+/** "{field}" is a value of the record's head. */
+const missingFields = (test: Test, model: DataModel): Found[] =>
+  constantsOf(test)
+    .flatMap((constant) => [...constant.matchAll(/\{(\w+)\}/g)].map(([, name = '']) => name))
+    .filter((name) => !bodyFields(model, '')?.has(name))
+    .map((name) => ({ kind: 'field', name }))

@@ -31,6 +31,16 @@ export function formerName({ former }: HeldValues, title: string, value: string)
   return found && say`“${title}”的“${typed(found.name)}”在表单中叫“${found.now}”`
 }
 
+const isPart = (test: Test) => test.kind === 'compare' && test.comparison === 'like'
+
+/** What a test looks for and a field can't hold, each of several values by itself. Any text may come before or after others. */
+export function neverHeld(db: Lookups, held: HeldValues, test: Test): string[] {
+  if (isPart(test)) return constantsOf(test).filter((part) => !holdsPart(db, held, part))
+  if (test.kind === 'between' || (test.kind === 'compare' && /^[<>]/.test(test.comparison))) return []
+  const isLost = (value: string) => value.trim() !== '' && !holdsValue(db, held, value)
+  return constantsOf(test).flatMap((value) => (isLost(value) ? value.split(',').filter(isLost) : []))
+}
+
 /** Why a test asks in vain, or by a former name: its field can't hold what it looks for. It offers what can be written there. */
 export function vainTest(
   db: Lookups,
@@ -39,14 +49,12 @@ export function vainTest(
   test: Test,
   written: HeldColumn = 'name',
 ): Words | undefined {
-  if (!held || (test.kind === 'compare' && /^[<>]/.test(test.comparison))) return undefined
-  const isPart = test.kind === 'compare' && test.comparison === 'like'
-  const [former] = isPart ? [] : constantsOf(test).flatMap((value) => formerName(held, title, value) ?? [])
+  if (!held) return undefined
+  const [former] = isPart(test)
+    ? []
+    : constantsOf(test).flatMap((value) => formerName(held, title, value) ?? [])
   if (former || !held.isClosed) return former
-  const isHeld = (value: string) => !value.trim() || holdsValue(db, held, value)
-  const vain = constantsOf(test).find((value) =>
-    isPart ? !holdsPart(db, held, value) : !isHeld(value) && !value.split(',').every(isHeld),
-  )
+  const [vain] = neverHeld(db, held, test)
   if (vain === undefined) return undefined
-  return isPart ? noSuchPart(db, held, title, vain) : noSuchValue(db, held, title, vain, written)
+  return isPart(test) ? noSuchPart(db, held, title, vain) : noSuchValue(db, held, title, vain, written)
 }
