@@ -9,6 +9,7 @@ import type { DataModel, ModelField } from '../company/model'
 import type { SourceFile } from '../company/source'
 import type { Db } from '../core/database'
 import type { User } from '../core/operation'
+import { insertRow } from '../core/rows'
 import { saveShared } from '../core/stamps'
 import { checkDesigner } from '../forms/designs'
 import { findSource, refuseLostFilters } from '../lists/selection'
@@ -446,6 +447,14 @@ const staff: Change[] = [
   },
   {
     name: 'a company and a department are entered above the others, and somebody gets another name',
+    meanwhile(db) {
+      const data = { pertype: '6', cond: "copername = 'Dée'" }
+      const graph = JSON.stringify({
+        nodeList: [{ id: 'n1', meta: { prop: 'approval', data } }],
+        linkList: [],
+      })
+      insertRow(db, 'flows', { model: 'trip', graph, published: '2027-01-03 12:00:00' })
+    },
     files({ edit }) {
       edit<Staff['companies']>('company/companies.json', (all) =>
         all.unshift({ code: 'all', name: 'Holding' }),
