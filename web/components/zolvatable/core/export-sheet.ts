@@ -11,6 +11,7 @@ import {
   type SheetValue,
 } from '@common/sheet'
 import { wordsOf } from '@/kit/markup-text'
+import { colorNameToHex } from '@/lib/format/colours'
 import { textOf } from '@/lib/format/text'
 import type { Row } from '@/components/host/host'
 import { cellText } from './cell-text'
@@ -122,7 +123,6 @@ export function exportColours(answer: unknown): CellColours | undefined {
   return colours.text || colours.fill ? colours : undefined
 }
 
-let canvas: CanvasRenderingContext2D | null | undefined
 const digits = new Map<string, string>()
 
 /** A colour in any form of style sheets as hexadecimal digits. */
@@ -131,14 +131,8 @@ function digitsOf(value: unknown): string {
   if (/^#?([\da-f]{3}|[\da-f]{6})$/.test(text)) return text.replace('#', '')
   const known = digits.get(text)
   if (known !== undefined) return known
-  canvas ??= document.createElement('canvas').getContext('2d')
-  let found = ''
-  if (canvas) {
-    canvas.fillStyle = '#010203'
-    canvas.fillStyle = text
-    const read = String(canvas.fillStyle)
-    if (read.startsWith('#') && read !== '#010203') found = read.slice(1)
-  }
+  // Colours that are partly transparent have none.
+  const found = CSS.supports('color', text) ? (/^#(.*)/.exec(colorNameToHex(text))?.[1] ?? '') : ''
   digits.set(text, found)
   return found
 }
