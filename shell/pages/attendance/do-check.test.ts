@@ -21,9 +21,14 @@ const group = {
   idistance: 0,
   bphoto: '0',
 }
+const shift = (id: string, begin: string, end: string) => ({
+  ...{ bs_checkgrouptime_id: group.id, bs_checkgrouptime_autoid: id },
+  ...{ dbegin: begin, dend: end },
+})
+const shifts = [shift('morning', '08:30', '12:00'), shift('afternoon', '13:30', '17:30')]
 const request = vi.spyOn(device.net, 'request').mockResolvedValue({
   status: 200,
-  body: JSON.stringify({ bsuc: 1, result: [group] }),
+  body: JSON.stringify({ bsuc: 1, result: [group], result1: shifts }),
 })
 const get = vi.spyOn(device.place, 'get')
 const at = (street: string): Position => ({
@@ -31,7 +36,7 @@ const at = (street: string): Position => ({
   street,
 })
 
-test('a check-in happens where the newest try finds the user now', async () => {
+test('a check-in happens where the newest try finds the user now, in the shift of that moment', async () => {
   let arrive: (position: Position) => void = () => {}
   get.mockReturnValueOnce(new Promise((resolve) => (arrive = resolve)))
   const component = async () => ({ default: DoCheck })
@@ -63,9 +68,7 @@ test('a check-in happens where the newest try finds the user now', async () => {
   press('.check-locate')
   await reads('家')
 
-  const begin = device.clock.now().getTime()
-  const now = vi.spyOn(device.clock, 'now')
-  now.mockReturnValue(new Date(begin + 3_600_000))
+  const now = vi.spyOn(device.clock, 'now').mockReturnValue(new Date('2026-03-05T08:20'))
   get.mockResolvedValueOnce(at('公司'))
   press('.check-button')
   await vi.waitFor(() => expect(topPage.value?.query.addr).toBe('公司'))
@@ -73,10 +76,10 @@ test('a check-in happens where the newest try finds the user now', async () => {
 
   const confirmation = mount(Location)
   await reads('公司')
-  now.mockReturnValue(new Date(begin + 7_200_000))
+  now.mockReturnValue(new Date('2026-03-05T17:35'))
   get.mockResolvedValueOnce(at('客户'))
   press('[type=submit]')
   await reads('打卡成功')
-  expect(JSON.stringify(request.mock.lastCall)).toContain('客户')
+  expect(JSON.stringify(request.mock.lastCall)).toMatch(/客户.*timeid\W+afternoon\W+clocktype\W+off/)
   confirmation.unmount()
 })
