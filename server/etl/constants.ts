@@ -118,8 +118,9 @@ export function readConstants(
 
   /** The column with which one is compared by "=", and with nothing else. */
   function columnBeside(place: number, { start, end }: Place): ColumnOf | undefined {
-    const sign = tokens.findIndex((token, at) => at > start && at < end && /^==?$/.test(token))
-    return sign < 0 ? undefined : columnAt(place < sign ? end - 1 : sign - 1)
+    const sign = start + tokens.slice(start, end).findIndex((token) => /^==?$/.test(token))
+    const [first, last] = place < sign ? [sign + 1, end - 1] : [start, sign - 1]
+    return sign > start && first === (tokens[last - 1] === '.' ? last - 2 : last) ? columnAt(last) : undefined
   }
 
   /** What a column is read as where it isn't taken as it stands: blanks are missing, and moments on their days. */
@@ -181,7 +182,9 @@ export function readConstants(
     })
     const equal = equality.exec(words.slice(use.start, use.end).join(' ').replace(reversed, '$1$4 $3 $2'))
     if (equal && call === undefined) testEach(column, use.start, use.end, equal)
-    return [...faults, ...textFaults(found, use)]
+    // Told once, from the left side.
+    const beside = at < use.end - 1 ? columnBeside(at, use) : undefined
+    return [...faults, ...textFaults(found, use), ...(beside ? textFaults(found, { beside }) : [])]
   })
   // Sums and counts are numbers, whatever they are called.
   for (const place of others) {

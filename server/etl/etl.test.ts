@@ -671,6 +671,10 @@ const refusals: [message: string, nodes: Record<string, Node>][] = [
     { q: query(`select p from periods where ${where}`) },
   ]),
   [
+    '节点[q]：字段[code]有两种写法：“C0002”不等于“c0002”',
+    { q: query('select b.p from periods a left join periods b on a.code = b.typed') },
+  ],
+  [
     '节点[t]：[订单类型]中存的是“sample”，不是“样品”',
     { t: table('vo_order', { conncode: 'company', where: "ctypecode = '样品'" }) },
   ],
@@ -1289,8 +1293,8 @@ prices.exec(`create table marked (id integer, price text);
 prices.exec(
   `create table dues (id integer, day text); insert into dues values (1, '2026/3/4'), (2, '2026/12/5')`,
 )
-prices.exec(`create table periods (p text, code text);
-  insert into periods values ('202601', 'C0001'), ('202610', 'C0002'), ('202611', 'C0003')`)
+prices.exec(`create table periods (p text, code text, typed text);
+  insert into periods values ('202601', 'C0001', 'C0001'), ('202610', 'C0002', 'c0002'), ('202611', 'C0003', '')`)
 prices.exec(`create table entries (id integer, d text); insert into entries values
   (1, '2026-10-31 23:59:59'), (2, '2026-11-01 00:00:00'), (3, '2026-11-30 09:30:00'), (4, '2026-12-01 00:00:00');
   alter table entries add column paid decimal(12, 2);
