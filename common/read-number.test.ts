@@ -26,6 +26,8 @@ test.each([
   ['(a)', undefined],
   ['12o', undefined],
   ['12-', undefined],
+  ['¥1,300.00-', -1300],
+  ['-300.00-', undefined],
   ['12 DR', undefined],
   ['12贷', undefined],
   ['3月', undefined],

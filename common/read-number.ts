@@ -36,6 +36,8 @@ export function readNumber(value: unknown, digits?: number): number | undefined 
     .replace('\u2212', '-')
     // Accountants put what is below 0 in brackets.
     .replace(/^([¥￥$€£]?)\s*\(\s*([¥￥$€£]?\s*[\d.][^()]*)\)$/, '-$1$2')
+    // Ledgers print the minus behind an amount. "12-" is a slip.
+    .replace(/^([^+-].*\.\d\d)-$/, '-$1')
     .replace(/^([+-]?)[¥￥$€£]\s*/, '$1')
     .replace(unit, '')
   if (!text) return undefined
