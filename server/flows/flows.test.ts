@@ -6,6 +6,7 @@ import { departmentOf } from '../company/colleagues'
 import { countWritten, megabyte, writtenDaily } from '../core/quota'
 import { demoCompany } from '../demo'
 import { shownLog } from '../records/log'
+import { readLimit } from '../rights/limits'
 import { formsOf, type Form } from '../rights/stored-forms'
 import { startTestServer } from '../testing'
 import { superiorsOf } from './approvers'
@@ -246,6 +247,19 @@ function withForms(changed: Record<string, Partial<Form>>): void {
   })
 }
 
+it('new records of one form are restricted by another one unless that has records of its own', async () => {
+  const buttonRights = { button_add: 'designer' }
+  const save = async (formid: string) =>
+    (await call('dengtao', 'sysrun_savevodata', { vo: 'request', formid, head: { keyid: '' } })).msg
+  withForms({ strict: { buttonRights } })
+  expect(await save('request')).toBe('没有处理采购申请的权限')
+  withForms({ strict: { buttonRights, limits: officeRecords } })
+  expect([await save('request'), await save('strict')]).toEqual([
+    '“申请明细”不能为空',
+    '没有处理采购申请的权限',
+  ])
+})
+
 it('a suspended form opens no records, and what waits there is still decided in the inbox', async () => {
   await commit('dengtao', '1')
   const own = [...forms.values()].filter(({ models }) => models.includes('request'))
@@ -286,6 +300,10 @@ it('what was submitted in a suspended form is decided and corrected there, and n
   expect(await commit('dengtao', '1')).toMatchObject({ bsuc: true })
 })
 
+const officeRecords = {
+  records: new Map([['request', { condition: readLimit("ctypecode = 'office'") }]]),
+  lists: new Map(),
+}
 const ownRecords = { records: new Map([['request', { makers: 'self' as const }]]), lists: new Map() }
 
 // "Talk" is what people say under a name of the designer's own, kept by the record's number.
@@ -301,6 +319,16 @@ it.each<[what: string, changed: Record<string, Partial<Form>>, open: string]>([
   [
     'in use beside a suspended one that restricts a button',
     { strict: { isSuspended: true, buttonRights: { button_del: 'designer' } } },
+    'record log comments talk',
+  ],
+  [
+    'in use beside one that restricts a button of its own records',
+    { strict: { limits: officeRecords, buttonRights: { button_del: 'designer' } } },
+    'record log comments talk deletion',
+  ],
+  [
+    'in use beside one that restricts a button and shows everybody their own',
+    { strict: { limits: ownRecords, buttonRights: { button_del: 'designer' } } },
     'record log comments talk',
   ],
   [

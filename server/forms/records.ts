@@ -238,7 +238,13 @@ export const recordOperations = [
           linksOf: (submitted) => linksOfChange(submitted, formid, vo, context),
         })
         if (!share)
-          allowedModel(vo, context, head.keyid ? 'button_edit' : 'button_add', String(head.keyid ?? ''))
+          allowedModel(
+            vo,
+            context,
+            head.keyid ? 'button_edit' : 'button_add',
+            String(head.keyid ?? ''),
+            formid,
+          )
         const saved = share
           ? saveRecord(db, share.model, share.received, { ...saver, isApprover: true })
           : saveRecord(db, onPage, whole, saver)

@@ -217,7 +217,7 @@ export const importOperations = [
       bodyLimit,
     },
     async ({ vo, formid, data, guid, savekey, file, defaults, limitvalues: limits }, context) => {
-      const model = allowedModel(vo, context, 'button_add')
+      const model = allowedModel(vo, context, 'button_add', '', formid)
       const { failed, saved, hidden } = await saveImport({ ...context, formid }, model, {
         guid: guid || savekey,
         file,

@@ -12,7 +12,7 @@ import type { Db, Sql } from '../core/database'
 import { refuse, type CallContext, type User } from '../core/operation'
 import { mayUse } from '../core/rights'
 import { isRestricted, mayPress } from './button-rights'
-import { limitSql, type Limit } from './limits'
+import { fixedRows, limitSql, type Limit } from './limits'
 import { formsOf, type Form } from './stored-forms'
 import { hasSubmitted, hasTask, taskRecords } from './task-access'
 
@@ -77,7 +77,7 @@ export function formsWithModel(db: Db, code: string): Form[] {
  *   and that of somebody who has left does so for administrators. A suspended form goes on with what was submitted in it.
  * - For what belongs to a record, such as prints, log, course of approval and withdrawing, the same ones. Where all of
  *   theirs are suspended these count, with their limits, so that lists in use lose nothing.
- * - Buttons that some form restricts are for those to whom such a form gives them, and for the records that it shows.
+ * - Buttons that some form restricts are for those to whom such a form gives them, for the records that it is about.
  *   Suspended forms restrict too, where none in use does: other forms may have the same button.
  * - What people say of a record is for whoever sees it, in a list too: see `seen-records.ts`.
  * - An approver's change is judged by the form of the submission, and by the open one: see `linksOfChange`.
@@ -242,28 +242,52 @@ function isVisible(
 }
 
 /** The data model, for those who may use its records. A named record must be one that they see. */
-export function allowedModel(code: string, caller: Caller, button?: string, key = ''): DataModel {
+export function allowedModel(
+  code: string,
+  caller: Caller,
+  button?: string,
+  key = '',
+  asking?: string,
+): DataModel {
   const model = findModel(caller.db, code)
   const forms = openingForms(code, caller, key)
   if (!forms.length) ownForms(code, caller).forEach(checkInUse)
   checkShownIn(forms, model, key, caller)
-  if (button) checkButton(button, model, key, caller)
+  if (button) checkButton(button, model, key, caller, asking)
   return model
 }
 
+const refuseUse = ({ title }: DataModel) => refuse(say`没有处理${title}的权限`)
+
 function checkShownIn(forms: Form[], model: DataModel, key: string, caller: Caller): void {
-  if (!forms.length) refuse(say`没有处理${model.title}的权限`)
+  if (!forms.length) refuseUse(model)
   if (!isVisible(model, key, caller, forms)) refuse(say`没有处理这张${model.title}的权限`)
 }
 
-/** Where no form restricts the button, it is everybody's. */
-export function checkButton(button: string, model: DataModel, key: string, caller: Caller): void {
+/** Whether a form is about a record, whoever opens it. A new one is about what is made in the form that asks. */
+function isAbout(form: Form, model: DataModel, key: string, db: Db, asking: string): boolean {
+  const rows = fixedRows(form.limits.records.get(model.code), recordFields(model))
+  if (!rows) return true
+  if (!key) return form.id === asking
+  return db.has(`select 1 from ${tableOf(model)} where keyid = ? and ${rows.text}`, key, ...rows.values)
+}
+
+/** Where no form about the record restricts the button, it is everybody's. */
+export function checkButton(
+  button: string,
+  model: DataModel,
+  key: string,
+  caller: Caller,
+  asking = '',
+): void {
   const { db, user } = caller
-  const restricting = formsWithModel(db, model.code).filter((form) => isRestricted(form, button))
+  const restricting = formsWithModel(db, model.code).filter(
+    (form) => isRestricted(form, button) && isAbout(form, model, key, db, asking),
+  )
   const giving = inUseFirst(restricting).filter(
     (form) => mayUse(user, form.rights) && mayPress(form, button, db, user),
   )
-  if (restricting.length) checkShownIn(giving, model, key, caller)
+  if (restricting.length && !giving.length) refuseUse(model)
 }
 
 /** The data model, also for designers: they draw flows about models whose records they don't use themselves. */

@@ -109,6 +109,13 @@ export function limitSql(
   return { text: parts.map((part) => part.text).join(' and '), values: parts.flatMap(({ values }) => values) }
 }
 
+/** The rows that a condition is about; nothing where that depends on who asks, or there is none. */
+export function fixedRows({ condition }: Limit = {}, fields: Fields): Sql | undefined {
+  const constants = condition ? testsOf(condition).flatMap(constantsOf) : []
+  const isFixed = constants.length > 0 && !constants.some((constant) => /[{@]/.test(constant))
+  return isFixed ? whereOf([condition], fields) : undefined
+}
+
 function makersSql(makers: NonNullable<Limit['makers']>, user: User): Sql {
   const { code, company } = user
   // Where no department is noted, or nobody knows what followed it, a record belongs to that of its maker. Many people have
