@@ -450,6 +450,20 @@ test('whoever saves a form reads which of its entries no record keeps', async ()
   )
 })
 
+test('whoever restricts a button reads once in which other forms it is restricted, too', async () => {
+  design('sales', [])
+  const btnstatus = JSON.stringify([{ target: 'button_del', targetfun: 'del', btnauth: '1' }])
+  const save = async () => {
+    const sent = { formid: 'sales', formctl: '{"form":{},"list":[]}', btnstatus }
+    const reply = await server.ask('vue_savedesignmodel', sent, server.signIn('sheji'))
+    return reply.json<{ notice?: string }>().notice
+  }
+  expect([await save(), await save()]).toEqual([
+    '按钮权限也限制销售订单中的单据。只限制本表单的单据时，请在数据集中设置限定条件',
+    '',
+  ])
+})
+
 test('an import takes several choices of a form, and nothing else beside them', async () => {
   form('choir', { ...written('合唱', '乐队'), multiple: 1 })
   const { result } = await checked(['乐队、合唱', '合唱、吉他'], 'choir')

@@ -9,6 +9,7 @@ import { lostNames } from './lost-names'
 import { lostForms, lostImageMenus, mixedForms, staleLists } from './opened-forms'
 import { referenceGaps } from './reference-gaps'
 import { refusedRecords } from './refused-records'
+import { restrictedElsewhere } from './restricted-buttons'
 import { lostWith } from './suspending'
 
 /**
@@ -22,6 +23,7 @@ export function saveNotices(caller: Caller, id: string, kind: string): () => Pro
     ...stopsIn(caller, id),
     ...(formsOf(db).get(id)?.isSuspended ? lostWith(db, id) : []),
     ...mixedForms(db, id),
+    ...restrictedElsewhere(db, id),
   ]
   const before = new Set(troubles().map(String))
   const lost = model ? [lostNames(db, model, id), refusedRecords(db, model, id)] : []
