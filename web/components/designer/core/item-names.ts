@@ -54,6 +54,16 @@ function partsOf({ type, options, btns, cols = [], ...events }: ControlDescripto
   }
 }
 
+/** What people find in a menu: how each item is called, and what else is set of it. */
+export function menuItems(control: ControlDescriptor): { text: string; rest: string }[] {
+  if (!['menu', 'zolvaboxmenu', 'dropdownbtn'].includes(control.type ?? '')) return []
+  const items = partsOf(control)?.lists.flat() ?? []
+  return items.map(({ title, label, name, ...rest }) => ({
+    text: textOf(label ?? title ?? name),
+    rest: JSON.stringify(rest),
+  }))
+}
+
 /** Whether its script can't tell what was clicked, or a click opens two tabs. */
 export function hasEqualNames(control: ControlDescriptor): boolean {
   const { lists, key, script, word = key } = partsOf(control) ?? { lists: [], key: '' }

@@ -3,6 +3,8 @@ import '@/lib/test-page'
 import { expect, test } from 'vitest'
 import type { ControlDescriptor } from '@common/design'
 import type { DataModelEntry } from '@common/wire/data-model'
+import { pageRenderers } from '@/components/portaldesign/show/page-renderers'
+import { formDesigner as kind } from './kind'
 import { lostUses } from './lost-uses'
 
 const designOf = (...list: ControlDescriptor[]) => ({ form: {}, list })
@@ -23,7 +25,7 @@ test('an input that takes less than before', () => {
     lines(1),
     { ...note, field: 'new', textlength: 1 },
   )
-  expect(lostUses(designOf(phone, note, share, lines()), { controls, datasource: [] })).toEqual([
+  expect(lostUses(designOf(phone, note, share, lines()), { controls, datasource: [], kind })).toEqual([
     '备注、折扣率、数量 现在接受的内容比原来少，请检查“输入长度”、“最大值”和“最小值”',
   ])
 })
@@ -37,7 +39,7 @@ test('a button that phones no longer show', () => {
     group(button('save', off), button('add', off), button('custom', off)),
     group(button('add')),
   )
-  expect(lostUses(before, { controls, datasource: [] })).toEqual([
+  expect(lostUses(before, { controls, datasource: [], kind })).toEqual([
     'save（移动端）、edit 已删除、隐藏、锁定或改作他用，用户不能再使用或填写',
   ])
 })
@@ -50,7 +52,20 @@ test('a reference that is hidden was not filled by itself', () => {
   const before = designOf(customer, { type: 'text', field: 'city' })
   const controls = designOf({ ...customer, visible: false }, { type: 'text', field: 'city' })
   const datasource: DataModelEntry[] = [{ modeltype: 'datamodel', modelcode: 'm', list: [{ fields: [] }] }]
-  expect(lostUses(before, { controls, datasource })).toEqual([
+  expect(lostUses(before, { controls, datasource, kind })).toEqual([
     '客户 原为必填，现已删除或隐藏，新单据会缺少这些内容',
   ])
+})
+
+test('an entry of a menu that is removed, and a chart that is hidden', () => {
+  const menu = (...labels: string[]) => ({
+    type: 'zolvaboxmenu',
+    options: { options: labels.map((label, place) => ({ label, page: `#/${String(place)}` })) },
+  })
+  const chart = { type: 'chart-pie', title: '商品类别', options: { datasource: 'kinds', yfield: 'sum' } }
+  const before = designOf(menu('开单', '客户', '商品'), chart)
+  const controls = designOf(menu('录入', '客户'), { ...chart, visible: false })
+  expect(lostUses(before, { controls, datasource: [], kind: { ...kind, renderers: pageRenderers } })).toEqual(
+    ['商品、商品类别 已删除、隐藏、锁定或改作他用，用户不能再使用或填写'],
+  )
 })

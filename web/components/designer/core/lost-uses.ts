@@ -15,11 +15,14 @@ import { fieldOf } from '@common/fields/field'
 import { fieldPath } from '@common/following-fields'
 import { rangeOf } from '@common/input-limits'
 import type { DataModelTable } from '@common/wire/data-model'
+import type { Renderers } from '@/components/formitem/renderers'
+import { drawnSources } from '@/components/host/bodies'
 import { textOf } from '@/lib/format/text'
 import { getLang } from '@/lib/translation'
 import { functionsOf } from './button-functions'
 import { choicesIn } from './choice-gaps'
 import type { DesignerMembers } from './designer'
+import { menuItems } from './item-names'
 import { hiddenIn, mayBeFilled } from './lost-sources'
 import { controlsIn, isGrid, isHidden, titleOf } from './tree'
 import { textAbout } from './unstored-fields'
@@ -38,12 +41,12 @@ interface Offer {
 /** What people could do with the design as it was stored, and can't any more. Whoever reads it may have meant it. */
 export function lostUses(
   before: FormDesign,
-  { controls, datasource = [] }: Pick<DesignerMembers, 'controls' | 'datasource'>,
+  { controls, datasource = [], kind }: Pick<DesignerMembers, 'controls' | 'datasource' | 'kind'>,
 ): string[] {
   const tables = datasource.flatMap(({ modeltype, list }) => (modeltype === 'datamodel' ? list : []))
   const demanded = tables.length ? lostDemands(demandsIn(before), controls, tables) : []
-  const signs = new Set([...offersIn(controls)].flatMap((offer) => offer.signs))
-  const lost = [...offersIn(before)].filter(
+  const signs = new Set([...offersIn(controls, kind.renderers)].flatMap((offer) => offer.signs))
+  const lost = [...offersIn(before, kind.renderers)].filter(
     (offer) => !offer.signs.some((sign) => signs.has(sign)) && (!offer.owner || signs.has(offer.owner)),
   )
   return [
@@ -63,7 +66,7 @@ export function lostUses(
   ].filter(Boolean)
 }
 
-function* offersIn(design: FormDesign): Generator<Offer> {
+function* offersIn(design: FormDesign, { find }: Renderers): Generator<Offer> {
   const hidden = hiddenIn(design)
   const offPhones = new Set(
     walkControls([...controlsIn(design.list)].filter(({ mobilehidden }) => isOn(mobilehidden))),
@@ -81,6 +84,10 @@ function* offersIn(design: FormDesign): Generator<Offer> {
     }
     if (!isGrid(control)) {
       yield* entriesOf(control)
+      for (const { text, rest } of menuItems(control))
+        yield { title: text, signs: [text, rest].map((sign) => `leads to ${sign}`) }
+      const sources = find(type).showsRows?.(control) ? drawnSources(control).filter(Boolean) : []
+      if (sources.length) yield { title: titleOf(control), signs: [`draws ${sources.join()}`] }
       continue
     }
     const title = titleOf(control)
