@@ -7,7 +7,7 @@ import { pageRenderers } from '@/components/portaldesign/show/page-renderers'
 import { formDesigner as kind } from './kind'
 import { lostUses } from './lost-uses'
 
-const designOf = (...list: ControlDescriptor[]) => ({ form: {}, list })
+const designOf = (...list: ControlDescriptor[]) => ({ controls: { form: {}, list }, btnstatus: [] })
 
 test('an input that takes less than before', () => {
   const phone = { type: 'text', field: 'phone', title: '电话', textlength: 20 }
@@ -18,14 +18,14 @@ test('an input that takes less than before', () => {
     ...{ type: 'table', datasource: 'lines' },
     cols: [{ ...count, options: { options: { max } } }],
   })
-  const controls = designOf(
+  const now = designOf(
     { ...phone, textlength: '' },
     { ...note, textlength: 1 },
     { ...share, options: { min: 0.5, max: 1 } },
     lines(1),
     { ...note, field: 'new', textlength: 1 },
   )
-  expect(lostUses(designOf(phone, note, share, lines()), { controls, datasource: [], kind })).toEqual([
+  expect(lostUses(designOf(phone, note, share, lines()), { ...now, datasource: [], kind })).toEqual([
     '备注、折扣率、数量 现在接受的内容比原来少，请检查“输入长度”、“最大值”和“最小值”',
   ])
 })
@@ -35,11 +35,11 @@ test('a button that phones no longer show', () => {
   const group = (...cols: ControlDescriptor[]) => ({ type: 'btngroup', cols })
   const before = designOf(group(button('save'), button('add'), button('edit'), button('custom')))
   const off = { mobilehidden: true }
-  const controls = designOf(
+  const now = designOf(
     group(button('save', off), button('add', off), button('custom', off)),
     group(button('add')),
   )
-  expect(lostUses(before, { controls, datasource: [], kind })).toEqual([
+  expect(lostUses(before, { ...now, datasource: [], kind })).toEqual([
     'save（移动端）、edit 已删除、隐藏、锁定或改作他用，用户不能再使用或填写',
   ])
 })
@@ -50,9 +50,9 @@ test('a reference that is hidden was not filled by itself', () => {
     options: { required: true, retfield: 'customer,city' },
   }
   const before = designOf(customer, { type: 'text', field: 'city' })
-  const controls = designOf({ ...customer, visible: false }, { type: 'text', field: 'city' })
+  const now = designOf({ ...customer, visible: false }, { type: 'text', field: 'city' })
   const datasource: DataModelEntry[] = [{ modeltype: 'datamodel', modelcode: 'm', list: [{ fields: [] }] }]
-  expect(lostUses(before, { controls, datasource, kind })).toEqual([
+  expect(lostUses(before, { ...now, datasource, kind })).toEqual([
     '客户 原为必填，现已删除或隐藏，新单据会缺少这些内容',
   ])
 })
@@ -64,8 +64,17 @@ test('an entry of a menu that is removed, and a chart that is hidden', () => {
   })
   const chart = { type: 'chart-pie', title: '商品类别', options: { datasource: 'kinds', yfield: 'sum' } }
   const before = designOf(menu('开单', '客户', '商品'), chart)
-  const controls = designOf(menu('录入', '客户'), { ...chart, visible: false })
-  expect(lostUses(before, { controls, datasource: [], kind: { ...kind, renderers: pageRenderers } })).toEqual(
-    ['商品、商品类别 已删除、隐藏、锁定或改作他用，用户不能再使用或填写'],
-  )
+  const now = designOf(menu('录入', '客户'), { ...chart, visible: false })
+  expect(lostUses(before, { ...now, datasource: [], kind: { ...kind, renderers: pageRenderers } })).toEqual([
+    '商品、商品类别 已删除、隐藏、锁定或改作他用，用户不能再使用或填写',
+  ])
+})
+
+test('a form on which nobody can begin a record', () => {
+  const add = { type: 'button', name: 'a', text: '新增', btnfun: 'add' }
+  const stateOf = (a: string) => ({ ...designOf(add), btnstatus: [{ target: 's', targetfun: 'save', a }] })
+  const told = (before: string, now: string) =>
+    lostUses(stateOf(before), { ...stateOf(now), datasource: [], kind })
+  expect(told('0', '1')).toEqual(['新增 已删除、隐藏、锁定或改作他用，用户不能再使用或填写'])
+  expect(told('1', '1')).toEqual([])
 })

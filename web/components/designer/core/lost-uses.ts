@@ -20,6 +20,7 @@ import { drawnSources } from '@/components/host/bodies'
 import { textOf } from '@/lib/format/text'
 import { getLang } from '@/lib/translation'
 import { functionsOf } from './button-functions'
+import type { ButtonStates } from './button-states'
 import { choicesIn } from './choice-gaps'
 import type { DesignerMembers } from './designer'
 import { menuItems } from './item-names'
@@ -38,15 +39,19 @@ interface Offer {
   owner?: string
 }
 
+export type StoredDesign = Pick<DesignerMembers, 'controls'> & Pick<ButtonStates, 'btnstatus'>
+
 /** What people could do with the design as it was stored, and can't any more. Whoever reads it may have meant it. */
 export function lostUses(
-  before: FormDesign,
-  { controls, datasource = [], kind }: Pick<DesignerMembers, 'controls' | 'datasource' | 'kind'>,
+  former: StoredDesign,
+  now: StoredDesign & Pick<DesignerMembers, 'datasource' | 'kind'>,
 ): string[] {
+  const { controls, datasource = [], kind } = now
+  const before = former.controls
   const tables = datasource.flatMap(({ modeltype, list }) => (modeltype === 'datamodel' ? list : []))
   const demanded = tables.length ? lostDemands(demandsIn(before), controls, tables) : []
-  const signs = new Set([...offersIn(controls, kind.renderers)].flatMap((offer) => offer.signs))
-  const lost = [...offersIn(before, kind.renderers)].filter(
+  const signs = new Set([...offersIn(now, kind.renderers)].flatMap((offer) => offer.signs))
+  const lost = [...offersIn(former, kind.renderers)].filter(
     (offer) => !offer.signs.some((sign) => signs.has(sign)) && (!offer.owner || signs.has(offer.owner)),
   )
   return [
@@ -66,8 +71,10 @@ export function lostUses(
   ].filter(Boolean)
 }
 
-function* offersIn(design: FormDesign, { find }: Renderers): Generator<Offer> {
+function* offersIn({ controls: design, btnstatus }: StoredDesign, { find }: Renderers): Generator<Offer> {
   const hidden = hiddenIn(design)
+  // Where forms begin. What else can be pressed there, the record decides.
+  const atRest = btnstatus.find(({ targetfun }) => targetfun === 'save')
   const offPhones = new Set(
     walkControls([...controlsIn(design.list)].filter(({ mobilehidden }) => isOn(mobilehidden))),
   )
@@ -76,6 +83,7 @@ function* offersIn(design: FormDesign, { find }: Renderers): Generator<Offer> {
     const { type, key = '', datasource = '', cols = [] } = control
     if (type === 'button') {
       const [title, functions] = [titleOf(control), functionsOf(control).join()]
+      if (functions === 'add' && atRest?.[control.name ?? ''] === '1') continue
       const owner = `does ${functions}`
       yield { title, signs: functions ? [owner] : [`key ${key}`, `says ${title}`] }
       // Phones do without much else on purpose.

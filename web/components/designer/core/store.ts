@@ -8,6 +8,7 @@ import type { HostFeature } from '@/components/host'
 import { asMarkup } from '@/kit/escape'
 import { finishTyping } from '@/kit/keyboard-hold'
 import { withBusy } from '@/lib/busy'
+import { copyObject } from '@/lib/format/text'
 import { frameAround } from '@/lib/frame-host'
 import { alertBox, toast } from '@/lib/messages'
 import { setPageTitle } from '@/lib/page/title'
@@ -23,7 +24,7 @@ import type { DesignerMembers } from './designer'
 import { gapsIn } from './gaps'
 import type { DesignerKind, DesignStorage } from './kind'
 import { lostSourcesText } from './lost-sources'
-import { lostUses } from './lost-uses'
+import { lostUses, type StoredDesign } from './lost-uses'
 import { readText } from './read-text'
 import { recordGaps } from './record-gaps'
 import { stampedSaves } from './stamped-saves'
@@ -59,7 +60,7 @@ export const designStore =
     /** The buttons that were stored with "权限控制". */
     let guarded: readonly string[] = []
     /** The design as it was stored. */
-    let former: FormDesign | undefined
+    let former: StoredDesign | undefined
     /** "保存" was pressed during a save, after more had been edited. */
     let isAskedAgain = false
     guardUnsaved(() => host.isUnsaved || host.isSaving)
@@ -110,7 +111,7 @@ export const designStore =
       host.selected = null
       takeStates()
       guarded = guardedIn(host).map(({ target }) => target)
-      former = stored && (JSON.parse(JSON.stringify(design)) as FormDesign)
+      former = stored && copied(host)
       host.holder = holder
       host.isUnsaved = false
       host.loadState = stored ? 'ok' : 'new'
@@ -134,6 +135,7 @@ export const designStore =
       isAskedAgain = false
       const { controls, formid } = toRaw(host)
       const formctl = JSON.stringify(controls)
+      const sent = copied(host)
       values = { formid, formctl, ...storage.fields(controls.form, host.statesText()) }
       const reply = await saves.save(formctl)
       if (reply && !isRefused(reply)) {
@@ -142,7 +144,7 @@ export const designStore =
         if (tabNeedsName && title) frameAround()?.nameTab?.(window, title)
         toast.done('保存成功')
         tellGuarded()
-        tellLostUses(formctl)
+        tellLostUses(sent)
         const tell = () =>
           host.tellGaps([
             getLang(reply.notice ?? ''),
@@ -176,10 +178,10 @@ export const designStore =
     }
 
     /** Each loss once. */
-    function tellLostUses(stored: string): void {
+    function tellLostUses(sent: StoredDesign): void {
       if (!host.datasource) return
       const told = former ? lostUses(former, host) : []
-      former = JSON.parse(stored) as FormDesign
+      former = sent
       for (const text of told) toast.warning(asMarkup(text), 6000)
     }
 
@@ -228,7 +230,7 @@ export const designStore =
           const stored = JSON.parse(state) as object
           return renameDataSet(stored, renaming) ? JSON.stringify(stored) : state
         })
-        if (former) renameDataSet(former, renaming)
+        if (former) renameDataSet(former.controls, renaming)
         const isChanged = renameDataSet(host.controls, renaming)
         // Whoever has not seen the last save of the design is asked before the next one.
         if (stored && stored.before === saves.stamp) saves.loaded({ stamp: stored.stamp })
@@ -236,6 +238,8 @@ export const designStore =
       },
     }
   }
+
+const copied = ({ controls, btnstatus }: StoredDesign): StoredDesign => copyObject({ controls, btnstatus })
 
 const guardedIn = ({ btnstatus }: ButtonStates) => btnstatus.filter(({ btnauth }) => btnauth === '1')
 
