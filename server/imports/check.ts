@@ -383,7 +383,9 @@ async function offeredRows(
       const alike = new Map<string, Row[]>()
       for (const one of await read({ named: { field: key, texts: left } }))
         addTo(alike, foldCase(textIn(one, key)), one)
-      for (const value of left) for (const one of alike.get(foldCase(plainCode(value))) ?? []) add(value, one)
+      for (const value of left)
+        for (const text of new Set([value, plainCode(value)].map(foldCase)))
+          for (const one of alike.get(text) ?? []) add(value, one)
     }
     return new Map([...found].map(([value, same]) => [value, [...same.values()]]))
   } catch (error) {

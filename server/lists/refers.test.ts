@@ -8,6 +8,7 @@ const { encode } = server.cipher
 afterAll(server.stop)
 
 server.db.run("update vo_customer set bactive = 0 where ccode = 'C0002'")
+server.db.run("update vo_customer set cname = 'ABC（HK）' where ccode = 'C0003'")
 
 async function ask<Reply>(name: string, asked: Record<string, string>): Promise<Reply> {
   return JSON.parse((await server.ask(name, asked, salesman)).payload) as Reply
@@ -53,6 +54,7 @@ it.each([
   ['customer', 'ccode', 'C0002', '', []],
   ['customer', '', 'C0001', '', []],
   ['customer', 'icredit', '', '', []],
+  ['customer', 'cname', 'abc（hk）', '', ['C0003']],
   ['department', 'cname', '采购部', '', ['0103']],
   ['person', 'ccode', 'lina', '', ['lina']],
 ])('finds %s %s %s', async (refertype, field, val, con, codes) => {

@@ -112,7 +112,7 @@ export function selectionOf(
 
 const inAnyLetters = ({ field, texts }: NonNullable<ListQuestion['named']>): Sql => ({
   text: `${columnOf(field)} collate nocase in (select value from json_each(?))`,
-  values: [JSON.stringify(texts.map(plainCode))],
+  values: [JSON.stringify(texts.flatMap((text) => [text, plainCode(text)]))],
 })
 
 /**
