@@ -21,7 +21,7 @@ import {
 } from './flow'
 import { crowdFault } from './route'
 import { checkCondition, bodyFields, type Subject } from './matching'
-import { knownTo, missingAt, type Known, type Missing } from './missing'
+import { knownTo, missingAt, type Missing } from './missing'
 import { conditionsOf } from './node-conditions'
 import { obstaclesIn, rightsFault, type FindObstacle } from './obstacles'
 
@@ -33,15 +33,19 @@ export function checkSize(flow: Flow, model: DataModel): void {
   if (fault) refuse(say`审批流程“${model.title}”：${fault}`)
 }
 
-/** Finds what would stop a record on its way, or let it pass unasked, before the flow is published. */
-export function checkFlow(db: Db, flow: Flow, model: DataModel, lookups = rememberedLookups(db)): Flow {
+/**
+ * Refuses what would stop a record on its way, or let it pass unasked, before the flow is published. Gives what is no fault
+ * and may do so, too: values that none of those is which are known.
+ */
+export function checkFlow(db: Db, flow: Flow, model: DataModel, lookups = rememberedLookups(db)): Sentence[] {
   const fail = (text: Words): never => refuse(say`审批流程“${model.title}”：${text}`)
   checkSize(flow, model)
   const starts = flow.nodeList.filter((node) => node.meta.prop === 'start')
   const [start] = starts
   if (!start || starts.length > 1) return fail('必须有一个开始节点')
 
-  const known = factsOf(db, model, lookups)
+  const known = { ...knownTo(db, model, lookups), findObstacle: obstaclesIn(db, model) }
+  const doubts: Sentence[] = []
 
   const checked = new Set<FlowNode>()
   /** The ids on the way to the node at hand. */
@@ -59,7 +63,12 @@ export function checkFlow(db: Db, flow: Flow, model: DataModel, lookups = rememb
     if (next.length > 1 && next.some(({ meta }) => meta.prop !== 'condition' && meta.prop !== 'end')) {
       fail(say`${at}之后的分支只能是条件节点或结束节点`)
     }
-    const fault = node === start ? undefined : nodeFault(at, node, model, known)
+    if (node === start) return next
+    for (const { kind, setting, name } of missingAt(node, model, known)) {
+      if (kind !== 'unknown') fail(say`${at}的${setting}中，${nouns[kind]}[${name}]不存在`)
+      doubts.push(say`${at}的${setting}中，“${typed(name)}”不是已知的值，请核对`)
+    }
+    const fault = nodeFault(at, node, model, known)
     if (fault) fail(fault)
     return next
   }
@@ -74,29 +83,7 @@ export function checkFlow(db: Db, flow: Flow, model: DataModel, lookups = rememb
   follow(start)
   const lost = flow.nodeList.find((node) => !checked.has(node))
   if (lost) fail(say`从开始节点不能到达${say`节点“${nodeName(lost)}”`}`)
-  return flow
-}
-
-/** What all nodes of a flow are held against. */
-interface Facts extends Known {
-  obstacleTo: FindObstacle
-}
-
-const factsOf = (db: Db, model: DataModel, lookups: Lookups): Facts => ({
-  ...knownTo(db, model, lookups),
-  obstacleTo: obstaclesIn(db, model),
-})
-
-/** What is no fault, but may let records pass unasked: values that none of those is which are known. */
-export function doubtsAbout(flow: Flow, model: DataModel, known: Known): Sentence[] {
-  return flow.nodeList.flatMap((node) =>
-    missingAt(node, model, known)
-      .filter(({ kind }) => kind === 'unknown')
-      .map(
-        ({ setting, name }) =>
-          say`${say`节点“${nodeName(node)}”`}的${setting}中，“${typed(name)}”不是已知的值，请核对`,
-      ),
-  )
+  return doubts
 }
 
 const nouns: Record<Exclude<Missing['kind'], 'unknown'>, string> = {
@@ -117,22 +104,23 @@ const nouns: Record<Exclude<Missing['kind'], 'unknown'>, string> = {
 type At = Sentence
 
 /** What the node asks for and the server can't do, or doesn't understand. */
-function nodeFault(at: At, node: FlowNode, model: DataModel, known: Facts): Words | undefined {
+function nodeFault(
+  at: At,
+  node: FlowNode,
+  model: DataModel,
+  { lookups, findObstacle }: { lookups: Lookups; findObstacle: FindObstacle },
+): Words | undefined {
   const { meta } = node
   const { prop, data = {} } = meta
-  for (const missing of missingAt(node, model, known)) {
-    if (missing.kind !== 'unknown')
-      return say`${at}的${missing.setting}中，${nouns[missing.kind]}[${missing.name}]不存在`
-  }
   if (prop === 'auto') return automaticFault(at, data)
   return (
     approverFault(at, data) ??
     conditionFault(at, node, model) ??
-    crowdFault(at, meta, certainApprovers(known.lookups, data)) ??
+    crowdFault(at, meta, certainApprovers(lookups, data)) ??
     // The branch would always be taken.
     (prop === 'condition' && !branchCondition(data).tests.length ? say`${at}没有设置转入条件` : undefined) ??
-    (prop === 'cc' ? undefined : decisionFault(at, known.lookups, prop, data)) ??
-    rightsFault(at, data, known.obstacleTo)
+    (prop === 'cc' ? undefined : decisionFault(at, lookups, prop, data)) ??
+    rightsFault(at, data, findObstacle)
   )
 }
 

@@ -20,11 +20,11 @@ import { holdsIn } from '../company/patterns'
 import { findModel } from '../company/company'
 import { readHead, setState } from '../records/store'
 import { readCaptions, withPresentNames } from './captions'
-import { checkFlow, checkSize, doubtsAbout } from './check'
+import { checkFlow, checkSize } from './check'
 import { agree, agreeAll, start } from './engine'
 import { readFlow, sentGraph, type Flow } from './flow'
 import { approvalRecords } from './history'
-import { knownTo, rolesOf } from './missing'
+import { rolesOf } from './missing'
 import { doubtsByForms, stopsOf } from './obstacles'
 import { nowhere } from './outside'
 import { finish, type FlowInstance, type Outcome } from './steps'
@@ -85,8 +85,7 @@ async function publishable(
       checkSize(flow, model)
       readCaptions(caller, flow, model, lookups)
       await yieldToOthers()
-      checkFlow(caller.db, flow, model, lookups)
-      const doubts = doubtsAbout(flow, model, knownTo(caller.db, model, lookups))
+      const doubts = checkFlow(caller.db, flow, model, lookups)
       const published = publishedOf(caller.db, model.code)
       const before = published === undefined ? undefined : readFlow(published)
       const tried = await doubtsByRecords(flow, model, { ...caller, lookups, now, before })

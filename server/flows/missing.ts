@@ -1,9 +1,8 @@
 import { testsOf, constantsOf, type Test } from '../../common/condition/tests'
 import { faultIn } from '../../common/fault'
 import { bodyOf } from '../../common/flow/approval'
-import { once } from '../../common/read-once'
+import { onceFor } from '../../common/read-once'
 import { colleagues } from '../company/colleagues'
-import { companyOf } from '../company/company'
 import type { DataModel } from '../company/model'
 import { findField } from '../company/where'
 import type { Db } from '../core/database'
@@ -38,54 +37,40 @@ export interface Missing {
   setting: string
 }
 
-/** Who and what there is to be named, by codes and names. */
-type KnownStaff = Record<StaffKind, () => ReadonlySet<string>>
-
-export function knownStaff(db: Db, lookups: Lookups): KnownStaff {
-  const { companies, departments } = companyOf(db).staff
-  const valuesIn = (columns: string) => () =>
-    new Set(lookups.all(`select distinct ${columns} from ${colleagues}`).flatMap(Object.values).map(String))
-  const namesOf = (entries: { code: string; name: string }[]) => () =>
-    new Set(entries.flatMap(({ code, name }) => [code, name]))
-  return {
-    person: once(valuesIn('code, name')),
-    position: once(valuesIn('position, position_name')),
-    role: once(() => new Set(rolesOf(lookups))),
-    department: once(namesOf(departments)),
-    company: once(namesOf(companies)),
-  }
-}
-
 /** Roles are the rights that people have. */
 export function rolesOf(db: Lookups): string[] {
   const rights = db.list(`select distinct rights from ${colleagues}`)
   return [...new Set(rights.flatMap((person) => person.split(',')))].filter(Boolean).sort()
 }
 
+type ApproverKind = NonNullable<ReturnType<typeof namedApprovers>>['kind']
+
 /** What the nodes of a flow are held against. */
 export interface Known {
   db: Db
   lookups: Lookups
-  staff: KnownStaff
+  /** All that can be named as approvers, by codes and names. */
+  approversOf: (kind: ApproverKind) => ReadonlySet<string>
   /** Of the model's fields. */
   valuesOf: ValuesOf
 }
 
-export const knownTo = (
-  db: Db,
-  model: DataModel,
-  lookups: Lookups,
-  staff = knownStaff(db, lookups),
-): Known => ({
+export const knownTo = (db: Db, model: DataModel, lookups: Lookups): Known => ({
   db,
   lookups,
-  staff,
+  approversOf: onceFor((kind: ApproverKind) => {
+    if (kind === 'role') return new Set(rolesOf(lookups))
+    const columns = { person: 'code, name', position: 'position, position_name' }[kind]
+    return new Set(
+      lookups.all(`select distinct ${columns} from ${colleagues}`).flatMap(Object.values).map(String),
+    )
+  }),
   valuesOf: valuesOfModel({ db, user: guest }, model),
 })
 
 /** All that this node names in vain. */
 export function missingAt(node: FlowNode, model: DataModel, known: Known): Missing[] {
-  const { db, staff } = known
+  const { db, approversOf } = known
   const data = node.meta.data ?? {}
   if (node.meta.prop === 'auto') {
     const isLost = data.eventtype === 'calldll' && !componentOf(db, data)
@@ -94,7 +79,7 @@ export function missingAt(node: FlowNode, model: DataModel, known: Known): Missi
       : []
   }
   const { kind = 'person', entries = [], codeOf = String } = namedApprovers(data) ?? {}
-  const approvers = entries.map(codeOf).filter((name) => !staff[kind]().has(name))
+  const approvers = entries.map(codeOf).filter((name) => !approversOf(kind).has(name))
   const rights = (data.editinfo ?? []).filter(
     (right) => !bodyFields(model, bodyOf(right))?.has(right.FieldName),
   )

@@ -3,7 +3,7 @@ import type { DataModel } from '../company/model'
 import type { Db } from '../core/database'
 import { rememberedLookups } from '../core/lookups'
 import { nodeName, type Flow } from './flow'
-import { knownStaff, knownTo, missingAt, type Known, type Missing } from './missing'
+import { knownTo, missingAt, type Known, type Missing } from './missing'
 
 interface FlowInUse {
   model: string
@@ -18,12 +18,11 @@ interface FlowInUse {
 export function outdatedFlows(db: Db): string[] {
   const { models } = companyOf(db)
   const lookups = rememberedLookups(db)
-  const staff = knownStaff(db, lookups)
   /** One fault may stand in several versions of a flow. */
   const faults = new Map<string, Pick<FlowInUse, 'newest' | 'running'>>()
   for (const flow of flowsInUse(db)) {
     const model = models.get(flow.model)
-    for (const fault of model?.flow ? faultsIn(flow, model, knownTo(db, model, lookups, staff)) : []) {
+    for (const fault of model?.flow ? faultsIn(flow, model, knownTo(db, model, lookups)) : []) {
       const { newest = 0, running = 0 } = faults.get(fault) ?? {}
       faults.set(fault, { newest: newest || flow.newest, running: running + flow.running })
     }

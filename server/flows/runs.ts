@@ -84,8 +84,10 @@ interface Submission {
   stamp?: string
 }
 
-export const publishFlow = (db: Db, model: DataModel, flow: Flow, now: Date): void =>
-  storeFlow(db, model, checkFlow(db, flow, model), now)
+export function publishFlow(db: Db, model: DataModel, flow: Flow, now: Date): void {
+  checkFlow(db, flow, model)
+  storeFlow(db, model, flow, now)
+}
 
 /** For a flow that has been checked. */
 export function storeFlow(db: Db, model: DataModel, flow: Flow, now: Date, publisher = ''): void {
