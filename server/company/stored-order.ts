@@ -43,9 +43,6 @@ const placesOf = (from: number, to: number) =>
       `coalesce((select place from letter_places where letter = min(${letterCode('text', from + at + 1)}, ${lastLetter})), '')`,
   ).join(' || ')
 
-/** The one city whose name begins otherwise than its first letter sounds by itself: like "虫". */
-const asItSounds = (text: string) => `replace(${text}, '重庆', '虫庆')`
-
 /** Most texts are short, and each letter takes its time. */
 const shortText = 8
 
@@ -53,7 +50,7 @@ function orderOf(texts: readonly string[], row = ''): string {
   const keys = texts.map((name) => {
     const [start, rest] = [placesOf(0, shortText), placesOf(shortText, comparedLetters)]
     return `(select ${start} || iif(length(text) > ${shortText}, ${rest}, '')
-      from (select ${asItSounds(row + quoteName(name))} as text))`
+      from (select ${row + quoteName(name)} as text))`
   })
   // All but the last have one length, so that each has its place.
   return keys

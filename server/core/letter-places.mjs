@@ -7,6 +7,10 @@ const numberCodes = 0xd800
 /** Longer ones are codes, which are in order by their digits: "1002" and "100201" before "1003". */
 const longestNumber = 4
 
+/** The one city whose name begins otherwise than its first letter sounds by itself: like "虫". */
+const city = '重庆'
+const asItSounds = '虫'.charCodeAt(0) - city.charCodeAt(0)
+
 /**
  * The code of a text's letter, by which its place is known, as SQL: October stands behind September.
  * @param {string} text
@@ -17,6 +21,7 @@ export function letterCode(text, at) {
   const number = `substr(${text}, ${at}, ${longestNumber})`
   const length = `length(${number}) - length(ltrim(${number}, '0123456789'))`
   return `unicode(substr(${text}, ${at}, 1)) +
+    iif(substr(${text}, ${at}, 2) = '${city}', ${asItSounds}, 0) +
     iif(${isDigit(at)} and not ${isDigit(at - 1)}, ${numberCodes - 48} + 10 * (${length}), 0)`
 }
 

@@ -30,7 +30,7 @@ it('reads data sources by page, with bound values', async () => {
 })
 
 it('sorts a page of a counting query as people read it', async () => {
-  const values = "(9), (10), ('Zoe'), ('上海'), ('adam'), ('安徽'), (null)"
+  const values = "(9), (10), ('Zoe'), ('上海'), ('adam'), ('重庆'), ('安徽'), (null)"
   const sql = `with v(x) as (values ${values}) select x, count(*) over () as zolva_totalcount from v -- all`
   const caller = { db: server.db, user: { code: 'lina', name: '', rights: [], company: '' } }
   const sorted = async (direction: 'asc' | 'desc') => {
@@ -39,7 +39,7 @@ it('sorts a page of a counting query as people read it', async () => {
     const rows = await windowedRows(caller, { sql }, {}, { limit: 9, sort })
     return rows.map(({ x }) => x)
   }
-  const rising = [null, 9, 10, '安徽', '上海', 'adam', 'Zoe']
+  const rising = [null, 9, 10, '安徽', '重庆', '上海', 'adam', 'Zoe']
   expect(await sorted('asc')).toEqual(rising)
   expect(await sorted('desc')).toEqual(rising.reverse())
 })
