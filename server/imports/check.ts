@@ -34,9 +34,10 @@ import { withTitles } from '../form-words/titles'
 import { valueToClient, storedValue } from '../records/values'
 import type { Caller } from '../rights/forms'
 import { chosenIn, codeFinder, offeredIn } from './choices'
-import { fieldsOfFiles, keysOf, linkField, type FilledField, type Importer, type ImportField } from './fields'
+import { keysOf, linkField, type FilledField, type Importer, type ImportField } from './fields'
 import { givenRow, isEmptied, noteFilled } from './filled'
 import { leftEmpty, rowComputer } from './formulas'
+import { alikeRows, linkOf, ownLink } from './join-rows'
 import type { SheetRow } from './limits'
 
 /** A row of an import, with values by the names of its fields. */
@@ -68,12 +69,13 @@ const mostNamed = 50
 export async function checkRows(
   caller: Importer,
   model: DataModel,
+  known: readonly ImportField[],
   sent: readonly Record<string, unknown>[],
 ): Promise<{ rows: ImportRow[]; remarks: ImportRemarks }> {
   const { db, user } = caller
-  const fields = await fieldsOfFiles(caller, model)
-  const given = await mapInPieces(sent, (row) => withoutDashes(givenRow(row), fields))
-  for (const field of fields) if (isDay(field)) await findDateOrder(given, field)
+  const given = await mapInPieces(sent, (row) => withoutDashes(givenRow(row), known))
+  const fields: ImportField[] = []
+  for (const field of known) fields.push(isDay(field) ? await withDateOrder(field, given) : field)
   const links = new Set(given.map(linkOf))
   const rows = await mapInPieces(given.entries(), ([index, row]): ImportRow => ({
     ...row,
@@ -159,8 +161,8 @@ export async function checkRows(
     isAskedSometimes && empty.has(name) && !left.includes(title) ? title : [],
   )
   await eachInPieces(rows.entries(), ([place, row]) => noteFilled(row, given[place] ?? {}, fields))
-  const remarks = { rounded, completed, differing: widest(differing), left, unasked, unnamed: [...unnamed] }
-  return { rows, remarks }
+  const doubts = { left, unasked, unnamed: [...unnamed], alike: await alikeRows(rows, model, fields) }
+  return { rows, remarks: { rounded, completed, differing: widest(differing), ...doubts } }
 }
 
 /** A wrong amount would be lost among cents that were rounded otherwise. */
@@ -171,25 +173,15 @@ function widest(differing: ImportRemarks['rounded']): ImportRemarks['rounded'] {
 
 const isDay = ({ type }: ImportField) => type === 'date' || type === 'datetime'
 
-/** Notes in which order and when a file writes the dates of a column, as far as they tell it. */
-async function findDateOrder(rows: readonly Record<string, unknown>[], field: ImportField): Promise<void> {
+/** The field with word of the order in which a file writes its dates, and of when, as far as they tell it. */
+async function withDateOrder(field: ImportField, rows: readonly SheetRow[]): Promise<ImportField> {
   const { name } = field
   const order = orderFinder()
   await eachInPieces(
     rows,
     ({ [name]: value }) => typeof value === 'string' && value.length <= longestFigure && order.see(value),
   )
-  field.datePattern ??= order.pattern()
-  field.writtenOn = order.writtenOn
-}
-
-export const linkOf = ({ link_id }: Record<string, unknown>) => String(link_id ?? '').trim()
-
-/** For a row that makes a record of its own. */
-export function ownLink(index: number, others: ReadonlySet<string>): string {
-  let link = `#${index + 1}`
-  while (others.has(link)) link = `#${link}`
-  return link
+  return { ...field, datePattern: field.datePattern ?? order.pattern(), writtenOn: order.writtenOn }
 }
 
 /** Puts a value into the form in which it is saved, or tells what is wrong with it. */

@@ -27,7 +27,7 @@ import { checkRows, rowsToClient } from './check'
 import { columnOf, columnsOf } from './columns'
 import { fieldsOfFiles, importFields } from './fields'
 import { deleteMappings, listMappings, mappingsOf, saveMappings } from './column-mappings'
-import { alikeRows, joinRows } from './join-rows'
+import { joinRows } from './join-rows'
 import { mostColumns, rowCounter, type SheetRow } from './limits'
 import { multiplyCounted, readTable } from './read'
 import { checkTurns, earlierImport, saveImport, sendAhead } from './save'
@@ -125,23 +125,22 @@ export const importOperations = [
         if ((await stat(whole)).size > largestFile) refuse('文件不能超过30M')
         const mappings = mappingsOf(db, user, vo, importClass)
         const words = wordsOf(db, fields)
-        const { columns, rows, remarks, file, sheets, omitted, counted, joined, alike } =
-          await checkTurns.during(user.code, async () => {
-            const table = await readTable(whole, context, (titles) =>
-              columnsOf(fields, titles, mappings, words),
-            )
-            const contents = await mapInPieces(table.rows, (row) => contentOf(row, table.columns))
-            await multiplyCounted(table, commaList(multiplied))
-            const joined = await joinRows(table.rows, model, fields)
-            await words.readChoices(table.rows)
-            const checked = await checkRows(importer, model, table.rows)
-            await noteSources(checked.rows, contents)
-            const alike = await alikeRows(checked.rows, model, fields)
-            return { ...table, ...checked, joined, alike }
-          })
+        const { columns, rows, remarks, file } = await checkTurns.during(user.code, async () => {
+          const table = await readTable(whole, context, (titles) =>
+            columnsOf(fields, titles, mappings, words),
+          )
+          const { columns, file, sheets, omitted, counted } = table
+          const contents = await mapInPieces(table.rows, (row) => contentOf(row, columns))
+          await multiplyCounted(table, commaList(multiplied))
+          const joined = await joinRows(table.rows, model, fields)
+          await words.readChoices(table.rows)
+          const { rows, remarks } = await checkRows(importer, model, fields, table.rows)
+          await noteSources(rows, contents)
+          return { columns, file, rows, remarks: { ...remarks, sheets, omitted, counted, joined } }
+        })
         return reply({
           ...(await rowsToClient(rows)),
-          remarks: { ...remarks, sheets, omitted, counted, joined, alike },
+          remarks,
           comp: '1',
           // Its save may come again.
           goeson: true,
@@ -173,9 +172,7 @@ export const importOperations = [
         const sent = await readRows(data)
         const fields = await fieldsOfFiles(importer, model)
         await wordsOf(db, fields).readChoices(sent, true)
-        const checked = await checkRows(importer, model, sent)
-        const alike = await alikeRows(checked.rows, model, fields)
-        return { ...checked, remarks: { ...checked.remarks, alike } }
+        return checkRows(importer, model, fields, sent)
       })
       return reply({ ...(await rowsToClient(rows)), remarks })
     },

@@ -1,9 +1,17 @@
 import { isEmptyText } from '../../common/blank'
 import type { DataModel } from '../company/model'
 import { eachInPieces } from '../core/pace'
-import { linkOf, ownLink } from './check'
 import { linkField, type ImportField } from './fields'
 import type { SheetRow } from './limits'
+
+export const linkOf = ({ link_id }: SheetRow) => String(link_id ?? '').trim()
+
+/** For a row that makes a record of its own. */
+export function ownLink(index: number, others: ReadonlySet<string>): string {
+  let link = `#${index + 1}`
+  while (others.has(link)) link = `#${link}`
+  return link
+}
 
 /** The record of a file that rows are being added to. */
 interface Open {

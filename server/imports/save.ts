@@ -22,7 +22,7 @@ import { noteAction } from '../records/log'
 import { checkRowCount, refuseLostField, saveRecord } from '../records/store'
 import { checkAnswers, mustEnd, withQueries, type Answers } from '../rules/queries'
 import { checkRows, type ImportRow } from './check'
-import type { Importer } from './fields'
+import { fieldsOfFiles, type Importer } from './fields'
 import { wholeRow } from './filled'
 import { checkCopies, type SheetRow } from './limits'
 import { recordMaker } from './record'
@@ -223,7 +223,8 @@ async function prepare(
   checkCopies(rows.length, begun)
   const sound: ImportRow[][] = []
   const failed: ImportRow[] = []
-  await eachInPieces(await groupRows((await checkRows(context, model, rows)).rows), (group) => {
+  const checked = await checkRows(context, model, await fieldsOfFiles(context, model), rows)
+  await eachInPieces(await groupRows(checked.rows), (group) => {
     const fault = faultIn(() => checkRowCount(group.length))
     if (fault === undefined && !group.some((row) => row.cerror_msg)) sound.push(group.map(wholeRow))
     else
