@@ -42,6 +42,13 @@ export function constantsOf(test: Test): string[] {
   return found
 }
 
+/** Whether a test looks for a part of a text. */
+export const isPart = (test: Test): boolean => test.kind === 'compare' && test.comparison === 'like'
+
+/** Whether it asks what comes before or behind a value, which need not be there itself. */
+export const isOrder = (test: Test): boolean =>
+  test.kind === 'between' || (test.kind === 'compare' && /^[<>]/.test(test.comparison))
+
 export function testsOf(condition: Condition): Test[] {
   const found: Test[] = []
   mapTests(condition, (test) => (found.push(test), test))

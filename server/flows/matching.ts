@@ -1,6 +1,13 @@
 import { isBlank, isEmptyText } from '../../common/blank'
 import { userMacros } from '../../common/condition/macros'
-import { constantsOf, mapTests, testsOf, withConstants, type Test } from '../../common/condition/tests'
+import {
+  constantsOf,
+  isPart,
+  mapTests,
+  testsOf,
+  withConstants,
+  type Test,
+} from '../../common/condition/tests'
 import { bodyOf, personFields, type FieldRight } from '../../common/flow/approval'
 import type { Condition } from '../../common/condition/parse'
 import { literal } from '../../common/condition/print'
@@ -58,7 +65,6 @@ function filledCondition(
   })
 }
 
-export const isPart = (test: Test) => test.kind === 'compare' && test.comparison === 'like'
 const isBelow = (test: Test) => test.kind === 'compare' && test.comparison.startsWith('<')
 /** A missing text is the empty one, which comes before all others. */
 const isFilled = ({ field }: Test): Condition => ({ kind: 'not', part: { kind: 'null', field } })

@@ -1,4 +1,4 @@
-import { constantsOf, testsOf, type Test } from '../../common/condition/tests'
+import { constantsOf, isOrder, isPart, testsOf, type Test } from '../../common/condition/tests'
 import type { Condition } from '../../common/condition/parse'
 import { faultIn } from '../../common/fault'
 import { say, typed, type Words } from '../../common/sentence'
@@ -66,9 +66,8 @@ export function checkCompared({ db }: Caller, compared: Compared, condition: Con
   whereOf([written], fields)
   for (const test of testsOf(written)) {
     const held = heldBy(test.field)
-    const isOrder = test.kind === 'between' || (test.kind === 'compare' && /^[<>]/.test(test.comparison))
-    if (!held || isOrder) continue
-    const comparison = test.kind === 'compare' && test.comparison === 'like' ? 'like' : '='
+    if (!held || isOrder(test)) continue
+    const comparison = isPart(test) ? 'like' : '='
     for (const value of constantsOf(test)) {
       // Parts of names may stand for thousands.
       const codes = value ? codesMeant(db, held, comparison, value).slice(0, 3) : []
@@ -119,11 +118,11 @@ export function comparedTokens(
     ...rowsOfModel(caller, model).values(),
   ])
   return tokens.flatMap((token, place) => {
-    const { name = '', isPart } = (isWanted(token) && columnBeside(place)) || {}
+    const { name = '', isPart: isLike } = (isWanted(token) && columnBeside(place)) || {}
     const owners = tables.filter(({ fields }) => findField(fields, name))
     if (!owners.length) return []
     const faultOf = (value: string) => {
-      const test: Test = { kind: 'compare', field: name, comparison: isPart ? 'like' : '=', value }
+      const test: Test = { kind: 'compare', field: name, comparison: isLike ? 'like' : '=', value }
       const faults = owners.map((owner) => fault(caller, owner, test))
       return faults.every(Boolean) ? faults[0] : undefined
     }

@@ -1,5 +1,5 @@
 import { withoutBrackets } from '../../common/condition/print'
-import { constantsOf, type Test } from '../../common/condition/tests'
+import { constantsOf, isOrder, isPart, type Test } from '../../common/condition/tests'
 import { say, type Sentence, typed, type Words } from '../../common/sentence'
 import { shortened } from '../../common/shortened'
 import type { Lookups } from '../core/lookups'
@@ -31,12 +31,10 @@ export function formerName({ former }: HeldValues, title: string, value: string)
   return found && say`“${title}”的“${typed(found.name)}”在表单中叫“${found.now}”`
 }
 
-const isPart = (test: Test) => test.kind === 'compare' && test.comparison === 'like'
-
 /** What a test looks for and a field can't hold, each of several values by itself. Any text may come before or after others. */
 export function neverHeld(db: Lookups, held: HeldValues, test: Test): string[] {
   if (isPart(test)) return constantsOf(test).filter((part) => !holdsPart(db, held, part))
-  if (test.kind === 'between' || (test.kind === 'compare' && /^[<>]/.test(test.comparison))) return []
+  if (isOrder(test)) return []
   const isLost = (value: string) => value.trim() !== '' && !holdsValue(db, held, value)
   return constantsOf(test).flatMap((value) => (isLost(value) ? value.split(',').filter(isLost) : []))
 }
@@ -49,7 +47,7 @@ export function vainTest(
   test: Test,
   written: HeldColumn = 'name',
 ): Words | undefined {
-  if (!held) return undefined
+  if (!held || isOrder(test)) return undefined
   const [former] = isPart(test)
     ? []
     : constantsOf(test).flatMap((value) => formerName(held, title, value) ?? [])
