@@ -20,7 +20,6 @@ import { analysisKey, seenLists, shownFields } from './lists'
 import { createMemory } from '../core/memory'
 import { paper } from './paper'
 import { pageField, rowsOf, textsMarkup } from './printing'
-import { storedRows } from './selection'
 import { between, shownText } from './workbook'
 
 /** What can be analysed: the rows of a list, or those that a page has sent. */
@@ -113,11 +112,8 @@ function findSubject(key: string, { db, user, now }: CallContext): Subject {
     own,
     fields: [...stored, ...(page?.shown.flatMap((one, at) => pageField(one, at) ?? []) ?? [])],
     async read(fields) {
-      const limit = mostAnalysedRows + 1
-      const rows = page
-        ? (await rowsOf(seen, { db, user }, { limit, fields: stored.filter((one) => fields.includes(one)) }))
-            .rows
-        : await storedRows({ db, user }, seen.selection, { fields, limit })
+      const own = stored.filter((field) => fields.includes(field))
+      const { rows } = await rowsOf(seen, { db, user }, { limit: mostAnalysedRows + 1, fields: own })
       // Sums of a part would pass for those of all.
       return rows.length > mostAnalysedRows ? refuse(tooManyRows) : rows
     },

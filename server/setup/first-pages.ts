@@ -4,6 +4,7 @@ import type { Db } from '../core/database'
 import { moveKept } from '../forms/kept-for-grids'
 import { formsNamed, linksIn, namedForm } from '../frame/menu-pages'
 import { sourceAsShown } from '../form-words/shown-fields'
+import { formsWithModel } from '../rights/forms'
 import { formsOf } from '../rights/stored-forms'
 import { followDesign, isMade, madePath, type FormFile } from './form-files'
 import { listForm, referenceForm } from './list-forms'
@@ -18,11 +19,9 @@ export function makeFirstPages(db: Db, now: Date): void {
   const { models, lists, refers } = company
   const make = (id: string, form: FormFile) => followDesign(db, madePath(id), id, form, now)
   /** What the forms over its records show as files, pictures or formatted text. */
-  const drawnFieldsOf = (model: DataModel | undefined) =>
+  const drawnFieldsOf = (model?: DataModel) =>
     new Set(
-      [...formsOf(db).values()]
-        .filter((form) => model && form.models.includes(model.code))
-        .flatMap(({ uses }) => uses.drawnFields.map(({ name }) => name)),
+      formsWithModel(db, model?.code ?? '').flatMap(({ uses }) => uses.drawnFields.map(({ name }) => name)),
     )
   const recordFormOf = (code: string) => (isMade(db, code) ? code : formsNamed(db, code).record)
 
