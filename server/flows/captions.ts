@@ -1,11 +1,18 @@
 import { findComparison } from '../../common/condition/comparisons'
-import type { Condition } from '../../common/condition/parse'
 import { printCondition } from '../../common/condition/print'
-import { constantsOf, mapTests, withConstants } from '../../common/condition/tests'
+import {
+  constantsOf,
+  isOrder,
+  isPart,
+  mapTests,
+  testsOf,
+  withConstants,
+  type Test,
+} from '../../common/condition/tests'
 import { faultIn } from '../../common/fault'
 import { personFields } from '../../common/flow/approval'
 import type { ConditionPlace } from '../../common/flow/condition-places'
-import { bodyOfLine, constantOf, type ConditionRow } from '../../common/flow/conditions'
+import { bodyOfLine, type ConditionRow } from '../../common/flow/conditions'
 import { say, type Sentence } from '../../common/sentence'
 import type { DataModel } from '../company/model'
 import { rememberedLookups, type Lookups } from '../core/lookups'
@@ -18,10 +25,10 @@ import {
   type HeldValues,
   type ValuesOf,
 } from '../form-words/held-values'
-import { formerName, noSuchPart, noSuchValue } from '../form-words/never-held'
-import { holdsPart, namesOf, storedConstant } from '../form-words/stored-constant'
+import { vainTest } from '../form-words/never-held'
+import { namesOf, storedConstant } from '../form-words/stored-constant'
 import type { Caller } from '../rights/forms'
-import { readFlowCondition } from './conditions'
+import { conditionAt, readFlowCondition } from './conditions'
 import { nodeName, type Flow } from './flow'
 import { bodyFields, holdsPlaceholder } from './matching'
 import { conditionsOf } from './node-conditions'
@@ -104,6 +111,8 @@ const people: Subject = { valuesOf: personValues, titleOf: titleOfPerson }
 const departments: Subject = { valuesOf: departmentValues, titleOf: titleOfPerson }
 
 function readPlace(db: Lookups, owner: Settings, place: ConditionPlace, subject: Subject): void {
+  for (const { body, condition } of conditionAt(owner, place).tests)
+    for (const test of testsOf(condition)) checkTest(db, body, test, subject)
   if (owner[place.form] === 'guide') {
     const rows = (owner[place.rows] ?? []) as ConditionRow[]
     owner[place.rows] = rows.map((row) => readRow(db, row, subject))
@@ -111,11 +120,27 @@ function readPlace(db: Lookups, owner: Settings, place: ConditionPlace, subject:
   }
   const condition = readFlowCondition(String(owner[place.text] ?? ''))
   if (!condition) return
-  const stored = withStored(db, condition, subject)
+  const stored = mapTests(condition, (test) =>
+    isPart(test) || isOrder(test)
+      ? test
+      : withConstants(test, (value) => storedValue(db, subject.valuesOf('', test.field), value)),
+  )
   if (JSON.stringify(stored) !== JSON.stringify(condition)) owner[place.text] = printCondition(stored)
 }
 
-function readRow(db: Lookups, row: ConditionRow, subject: Subject): ConditionRow {
+/** Refuses a test that nothing can meet. What a placeholder stands for is known with the record alone. */
+function checkTest(db: Lookups, body: string, test: Test, { valuesOf, titleOf, isNew }: Subject): void {
+  const { field } = test
+  const values = constantsOf(test).filter((constant) => !holdsPlaceholder(constant))
+  if (!values.length) return
+  const held = valuesOf(body, field)
+  const known = held && { ...held, former: isNew ? held.former : [] }
+  const written = isPart(test) || isOrder(test) ? test : ({ kind: 'in', field, values } as const)
+  const fault = vainTest(db, known, titleOf(body, field), written)
+  if (fault) refuse(fault)
+}
+
+function readRow(db: Lookups, row: ConditionRow, { valuesOf, titleOf }: Subject): ConditionRow {
   const { field = '', compare = '', value, left = '', right = '' } = row
   const found = findComparison(compare)
   const text = String(value ?? '')
@@ -124,47 +149,12 @@ function readRow(db: Lookups, row: ConditionRow, subject: Subject): ConditionRow
   if (!text.trim()) {
     // It may stand there for its bracket.
     if (left.trim() || right.trim()) return row
-    return refuse(say`没有填写“${subject.titleOf(body, field)}”的值`)
+    return refuse(say`没有填写“${titleOf(body, field)}”的值`)
   }
-  if (found.comparison === 'like') {
-    checkPart(db, { body, field, value: constantOf(found, text) }, subject)
-    return row
-  }
-  if (/^[<>]/.test(found.comparison)) return row
-  const stored = storedValue(db, { body, field, value: text }, subject)
+  if (!/^!?=$/.test(found.comparison)) return row
+  const stored = storedValue(db, valuesOf(body, field), text)
   return stored === text ? row : { ...row, value: stored, valuename: text }
 }
 
-const withStored = (db: Lookups, condition: Condition, subject: Subject): Condition =>
-  mapTests(condition, (test) => {
-    const { field } = test
-    const comparison = test.kind === 'compare' ? test.comparison : test.kind
-    if (comparison === 'like')
-      for (const value of constantsOf(test)) checkPart(db, { body: '', field, value }, subject)
-    if (!['=', '!=', 'in'].includes(comparison)) return test
-    return withConstants(test, (value) => storedValue(db, { body: '', field, value }, subject))
-  })
-
-interface Constant {
-  body: string
-  field: string
-  value: string
-}
-
-function storedValue(db: Lookups, { body, field, value }: Constant, subject: Subject): string {
-  const held = subject.valuesOf(body, field)
-  if (!held || !value.trim() || holdsPlaceholder(value)) return value
-  const stored = storedConstant(db, held, value)
-  const title = subject.titleOf(body, field)
-  const former = subject.isNew && formerName(held, title, value)
-  if (former) refuse(former)
-  if (stored !== undefined || !held.isClosed) return stored ?? value
-  return refuse(noSuchValue(db, held, title, value))
-}
-
-/** Refuses a part of a text that is in none of those that the field can hold. */
-function checkPart(db: Lookups, { body, field, value }: Constant, subject: Subject): void {
-  const held = subject.valuesOf(body, field)
-  if (!held?.isClosed || holdsPlaceholder(value) || holdsPart(db, held, value)) return
-  refuse(noSuchPart(db, held, subject.titleOf(body, field), value))
-}
+const storedValue = (db: Lookups, held: HeldValues | undefined, value: string): string =>
+  held && value.trim() && !holdsPlaceholder(value) ? (storedConstant(db, held, value) ?? value) : value

@@ -12,7 +12,7 @@ function withOffer(fault: Sentence, db: Lookups, { rows }: HeldValues, column: H
   return texts.length < 9 ? say`${fault}，可以是：${texts}` : fault
 }
 
-export const noSuchValue = (
+const noSuchValue = (
   db: Lookups,
   held: HeldValues,
   title: string,
@@ -20,13 +20,13 @@ export const noSuchValue = (
   column?: HeldColumn,
 ): Words => withOffer(say`“${title}”的值不会是“${typed(shortened(value))}”`, db, held, column)
 
-export function noSuchPart(db: Lookups, held: HeldValues, title: string, pattern: string): Words {
+function noSuchPart(db: Lookups, held: HeldValues, title: string, pattern: string): Words {
   const part = withoutBrackets(pattern.replace(/^%|%$/g, ''))
   return withOffer(say`“${title}”的值都不含“${typed(shortened(part))}”`, db, held, held.shown[0])
 }
 
 /** Why new conditions don't take a name, alone or among others: no form calls the choice like that any more. */
-export function formerName({ former }: HeldValues, title: string, value: string): Words | undefined {
+function formerName({ former }: HeldValues, title: string, value: string): Words | undefined {
   const found = former?.find(({ name }) => name === value || value.split(',').includes(name))
   return found && say`“${title}”的“${typed(found.name)}”在表单中叫“${found.now}”`
 }
