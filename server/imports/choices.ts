@@ -29,7 +29,8 @@ export function offeredIn(choices: Choices, text: string, codeOf: FindCode): str
   return codes.includes(undefined) ? undefined : codes.join(',')
 }
 
-const commas = /([,，、])/
+/** What people put between names, as where they paste them. */
+const commas = /([,，、;；])/
 
 /** Of how many pieces between commas a name consists at most. */
 const longestOf = onceFor((choices: Choices) =>
