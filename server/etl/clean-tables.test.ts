@@ -172,6 +172,7 @@ it.each<[sql: string, meant?: string]>([
     'select no, ifnull(b.amount, 0) - (select total(r.amount) from receipts r where bill = no) from bills b',
   ],
   ['select r.id from receipts r join bills b on b.no = r.bill and b.amount = r.amount'],
+  ['select id from entries join bills on dr = amount'],
   ['select r.id from receipts r join bills b on b.no = r.bill where r.day > b.due'],
   ['select no, julianday(due) - julianday(day) from receipts r join bills b on b.no = r.bill'],
   ["select id from entries where day > date('2026-12-15', '-1 month')"],

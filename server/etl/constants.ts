@@ -182,8 +182,8 @@ export function readConstants(
     })
     const equal = equality.exec(words.slice(use.start, use.end).join(' ').replace(reversed, '$1$4 $3 $2'))
     if (equal && call === undefined) testEach(column, use.start, use.end, equal)
-    // Told once, from the left side.
-    const beside = at < use.end - 1 ? columnBeside(at, use) : undefined
+    // Told once, from the left side. Each line of a ledger lacks one of its amounts.
+    const beside = column.type === 'text' && at < use.end - 1 ? columnBeside(at, use) : undefined
     return [...faults, ...textFaults(found, use), ...(beside ? textFaults(found, { beside }) : [])]
   })
   // Sums and counts are numbers, whatever they are called.
