@@ -41,7 +41,7 @@ export function readStatement({ text, values }: Sql, inputs: readonly Named[]) {
   const constants = constantsIn(tokens, values)
   const comparisons = comparisonsIn(tokens)
   const { conditionOf, startAround, useOf } = comparisons
-  const { queries, foundAt, selectAt, spansOf } = scopesIn(tokens, inputs)
+  const { queries, foundAs, foundAt, selectAt, spansOf } = scopesIn(tokens, inputs)
 
   const columnsOf = (found: readonly Found<Named>[]): ColumnOf[] =>
     found.flatMap(({ source, column, spans = [], inner = [] }) =>
@@ -136,6 +136,8 @@ export function readStatement({ text, values }: Sql, inputs: readonly Named[]) {
     constants,
     comparisons,
     columnsAt,
+    /** The columns that one of the result gives as they are. */
+    columnsAs: (name: string) => columnsOf(foundAs(name)),
     useAt,
     mayMiss: (expression: Span) => partsOf(expression).some(({ mayMiss }) => mayMiss),
     /** Whether two expressions are made of different rows, as invoices and their payments are. */

@@ -185,6 +185,9 @@ export function scopesIn<Table extends Columns & { name: string }>(
       known.set(place, found)
       return found
     },
+    /** What a column of the whole statement's result stands for. */
+    foundAs: (name: string) =>
+      columnIn({ place: -1, name: '', query: whole.query, mayMiss: false }, foldCase(name)),
     spansOf,
     selectAt: (place: number) => selects[place],
   }

@@ -97,8 +97,9 @@ export async function overTables(given: Sql, tables: readonly Table[], reader: R
     /** What a column of the result is: its values may still be as they are written, or be none as long as all is well. */
     typeOf({ name, type }: Column, rows: readonly Row[]): Column['type'] {
       const passed = findColumn({ columns: [...made.keys()].filter(statement.isPassedOn) }, name)
+      const [[, given = passed] = []] = rows.length ? [] : statement.columnsAs(name)
       const isNumber = !rows.length && statement.comparisons.givesNumber(name.toLowerCase())
-      return (passed && made.get(passed)?.type) ?? (isNumber ? 'number' : type)
+      return (given && made.get(given)?.type) ?? (isNumber ? 'number' : type)
     },
     /** Rows over these tables, as they stand behind "from". */
     over: (statement: string): Sql => ({
