@@ -9,10 +9,11 @@ import { lostUses } from './lost-uses'
 
 const designOf = (...list: ControlDescriptor[]) => ({ controls: { form: {}, list }, btnstatus: [] })
 
-test('an input that takes less than before', () => {
+test('inputs that take less than before, or more at once', () => {
   const phone = { type: 'text', field: 'phone', title: '电话', textlength: 20 }
   const note = { type: 'text', field: 'note', title: '备注' }
   const share = { type: 'number', field: 'share', title: '折扣率', options: { min: '0', max: '' } }
+  const payment = { type: 'select', field: 'payment', title: '付款方式', options: {} }
   const count = { field: 'count', label: '数量', coltype: '', edittype: 'number', editable: true }
   const lines = (max?: number) => ({
     ...{ type: 'table', datasource: 'lines' },
@@ -24,9 +25,11 @@ test('an input that takes less than before', () => {
     { ...share, options: { min: 0.5, max: 1 } },
     lines(1),
     { ...note, field: 'new', textlength: 1 },
+    { ...payment, options: { multiple: true } },
   )
-  expect(lostUses(designOf(phone, note, share, lines()), { ...now, datasource: [], kind })).toEqual([
+  expect(lostUses(designOf(phone, note, share, lines(), payment), { ...now, datasource: [], kind })).toEqual([
     '备注、折扣率、数量 现在接受的内容比原来少，请检查“输入长度”、“最大值”和“最小值”',
+    '付款方式 现在可以选择多项，会一起保存：审批条件、业务规则和查询须能识别',
   ])
 })
 

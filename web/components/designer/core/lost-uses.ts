@@ -11,9 +11,9 @@ import {
   type GridColumn,
 } from '@common/design'
 import { holdsData } from '@common/fields/column-kinds'
-import { fieldOf } from '@common/fields/field'
+import { fieldOf, type Field } from '@common/fields/field'
 import { fieldPath } from '@common/following-fields'
-import { rangeOf } from '@common/input-limits'
+import { rangeOf, type Range } from '@common/input-limits'
 import type { DataModelTable } from '@common/wire/data-model'
 import type { Renderers } from '@/components/formitem/renderers'
 import { drawnSources } from '@/components/host/bodies'
@@ -54,6 +54,12 @@ export function lostUses(
   const lost = [...offersIn(former, kind.renderers)].filter(
     (offer) => !offer.signs.some((sign) => signs.has(sign)) && (!offer.owner || signs.has(offer.owner)),
   )
+  const inputsBefore = new Map(inputsIn(before.list))
+  const changed = (isMeant: (now: Field, before: Field) => boolean) =>
+    [...inputsIn(controls.list)].flatMap(([path, input]) => {
+      const same = inputsBefore.get(path)
+      return same && isMeant(fieldOf(input), fieldOf(same)) ? titleOf(input) : []
+    })
   return [
     textAbout('{0} 原为必填，现已删除或隐藏，新单据会缺少这些内容', demanded),
     textAbout(
@@ -66,7 +72,11 @@ export function lostUses(
     ),
     textAbout(
       '{0} 现在接受的内容比原来少，请检查“输入长度”、“最大值”和“最小值”',
-      narrowedInputs(before, controls),
+      changed((now, before) => isNarrower(rangeOf(now.limits), rangeOf(before.limits))),
+    ),
+    textAbout(
+      '{0} 现在可以选择多项，会一起保存：审批条件、业务规则和查询须能识别',
+      changed((now, before) => now.isSeveral && !before.isSeveral),
     ),
   ].filter(Boolean)
 }
@@ -141,16 +151,9 @@ function* inputsIn(list: readonly ControlDescriptor[]): Generator<[path: string,
   yield* walk(list)
 }
 
-/** They refuse or cut what they took before: one click on "+" beside an empty length leaves room for one character. */
-function narrowedInputs(before: FormDesign, design: FormDesign): ControlDescriptor[] {
-  const former = new Map(inputsIn(before.list))
-  const isNarrower = ([path, input]: [string, ControlDescriptor]) => {
-    const [least, most] = rangeOf(fieldOf(input).limits)
-    const [leastBefore, mostBefore] = rangeOf(fieldOf(former.get(path) ?? input).limits)
-    return least > leastBefore || most < mostBefore
-  }
-  return [...inputsIn(design.list)].filter(isNarrower).map(([, input]) => input)
-}
+/** One click on "+" beside an empty length leaves room for one character. */
+const isNarrower = ([least, most]: Range, [leastBefore, mostBefore]: Range) =>
+  least > leastBefore || most < mostBefore
 
 const demandsIn = ({ list }: FormDesign): Fields =>
   new Map(
