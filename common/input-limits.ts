@@ -11,10 +11,8 @@ export const longestName = 1000
 /** The same of any other field, with room for a picture as text. */
 export const longestText = 5_000_000
 
-export type Range = readonly [least: number, most: number]
-
 /** The smallest and the largest number, or the length of a text, that an input takes. */
-export function rangeOf(limits: InputLimits | undefined): Range {
+export function rangeOf(limits: InputLimits | undefined): [least: number, most: number] {
   const { min, max } = limits?.kind === 'number' ? limits : { max: limits?.length }
   return [boundOf(min, -Infinity), boundOf(max, Infinity)]
 }

@@ -13,6 +13,7 @@ test('inputs that take less than before, or more at once', () => {
   const phone = { type: 'text', field: 'phone', title: '电话', textlength: 20 }
   const note = { type: 'text', field: 'note', title: '备注' }
   const share = { type: 'number', field: 'share', title: '折扣率', options: { min: '0', max: '' } }
+  const day = { type: 'date', field: 'day', title: '交货日期', options: {} }
   const payment = { type: 'select', field: 'payment', title: '付款方式', options: {} }
   const count = { field: 'count', label: '数量', coltype: '', edittype: 'number', editable: true }
   const lines = (max?: number) => ({
@@ -26,9 +27,12 @@ test('inputs that take less than before, or more at once', () => {
     lines(1),
     { ...note, field: 'new', textlength: 1 },
     { ...payment, options: { multiple: true } },
+    { ...day, options: { datetype: 'year' } },
   )
-  expect(lostUses(designOf(phone, note, share, lines(), payment), { ...now, datasource: [], kind })).toEqual([
-    '备注、折扣率、数量 现在接受的内容比原来少，请检查“输入长度”、“最大值”和“最小值”',
+  expect(
+    lostUses(designOf(phone, note, share, lines(), payment, day), { ...now, datasource: [], kind }),
+  ).toEqual([
+    '备注、折扣率、数量、交货日期 现在接受的内容比原来少，请检查“输入长度”、“最大值”、“最小值”和“显示类型”',
     '付款方式 现在可以选择多项，会一起保存：审批条件、业务规则和查询须能识别',
   ])
 })

@@ -13,7 +13,8 @@ import {
 import { holdsData } from '@common/fields/column-kinds'
 import { fieldOf, type Field } from '@common/fields/field'
 import { fieldPath } from '@common/following-fields'
-import { rangeOf, type Range } from '@common/input-limits'
+import { rangeOf } from '@common/input-limits'
+import type { DateKind } from '@common/read-date'
 import type { DataModelTable } from '@common/wire/data-model'
 import type { Renderers } from '@/components/formitem/renderers'
 import { drawnSources } from '@/components/host/bodies'
@@ -71,8 +72,8 @@ export function lostUses(
       lost.map(({ title }) => title).filter((title) => !demanded.includes(title)),
     ),
     textAbout(
-      '{0} 现在接受的内容比原来少，请检查“输入长度”、“最大值”和“最小值”',
-      changed((now, before) => isNarrower(rangeOf(now.limits), rangeOf(before.limits))),
+      '{0} 现在接受的内容比原来少，请检查“输入长度”、“最大值”、“最小值”和“显示类型”',
+      changed(isNarrower),
     ),
     textAbout(
       '{0} 现在可以选择多项，会一起保存：审批条件、业务规则和查询须能识别',
@@ -151,9 +152,16 @@ function* inputsIn(list: readonly ControlDescriptor[]): Generator<[path: string,
   yield* walk(list)
 }
 
+/** From the finest to those that leave most of a day open. */
+const dateKinds: readonly DateKind[] = ['datetime', 'date', 'week', 'month', 'year']
+
 /** One click on "+" beside an empty length leaves room for one character. */
-const isNarrower = ([least, most]: Range, [leastBefore, mostBefore]: Range) =>
-  least > leastBefore || most < mostBefore
+function isNarrower(now: Field, before: Field): boolean {
+  const [least, most] = rangeOf(now.limits)
+  const [leastBefore, mostBefore] = rangeOf(before.limits)
+  const isCoarser = dateKinds.indexOf(now.dateKind) > dateKinds.indexOf(before.dateKind)
+  return least > leastBefore || most < mostBefore || isCoarser
+}
 
 const demandsIn = ({ list }: FormDesign): Fields =>
   new Map(
