@@ -69,8 +69,12 @@ test.each([
 ])('%s is printed as a whole', async (_, route, sheets) => {
   const page = await openAs('zhangwei', route)
   await expect.poll(() => page.getByRole('row').count()).toBeGreaterThan(10)
-  const paper = (await page.pdf()).toString('latin1')
-  expect(paper.match(/\/Type \/Page\b/g)).toHaveLength(sheets)
+  const printed = async () => (await page.pdf()).toString('latin1').match(/\/Type \/Page\b/g)?.length
+  expect(await printed()).toBe(sheets)
+  // Whoever has opened something above it wants that.
+  await page.evaluate(`Object.assign(activehost.pop, { title: '说明', html: '按下单日期', Visible: true })`)
+  await page.getByRole('dialog', { name: '说明' }).waitFor()
+  expect(await printed()).toBe(1)
 })
 
 test('a board draws no figures of a filter that its user has gone on from, and says where it waits for others', async () => {

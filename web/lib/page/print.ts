@@ -39,6 +39,13 @@ type Page = () => HTMLElement | null
 const pages: Page[] = []
 const isShown = (page: Page) => !!page()?.getClientRects().length
 
+/** Whether a dialog lies above it, such as its log: whoever prints then means that. */
+function isCovered(element: Element): boolean {
+  const hits = document.elementsFromPoint(innerWidth / 2, innerHeight / 2)
+  const dialog = hits.map((hit) => hit.closest('[aria-modal="true"]')).find(Boolean)
+  return dialog?.contains(element) === false
+}
+
 /** The same for a page whose user prints it by the browser. What it gives ends that. */
 export function printsWhole(page: Page): () => void {
   const listeners = new AbortController()
@@ -47,7 +54,7 @@ export function printsWhole(page: Page): () => void {
   const begin = () => {
     const isMeant = pages.filter(isShown).at(-1) === page && !document.querySelector('.print-root')
     const element = isMeant ? page() : null
-    if (element) window.addEventListener('afterprint', spread(element), { once: true })
+    if (element && !isCovered(element)) window.addEventListener('afterprint', spread(element), { once: true })
   }
   window.addEventListener('beforeprint', begin, { signal })
   // In a tab of the main frame the browser would print that.
