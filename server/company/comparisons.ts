@@ -63,9 +63,14 @@ const isName = (word: string) =>
 const unquoted = (name: string) => name.replace(/^["`[](.+).$/s, '$1')
 
 /** What a data job knows of its tables. */
-interface SheetColumns extends Omit<Sheets, 'isNumber' | 'isDay' | 'areFigures'> {
+interface SheetColumns extends Omit<Sheets, 'isNumber' | 'isDay' | 'areFigures'>, Days {
   numbers: readonly string[]
+}
+
+/** The columns that hold days, and whether a constant is one. */
+interface Days {
   days: readonly string[]
+  isWrittenDay(place: number): boolean
 }
 
 /**
@@ -116,6 +121,13 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = [], amoun
       ;[first, last] = [isCall ? open - 1 : open, partners.get(open) ?? end]
     }
   }
+
+  const within =
+    (test: (expression: string[]) => boolean, read = words) =>
+    (start: number, end: number) => {
+      look(end - start)
+      return test(read.slice(start, end))
+    }
 
   /** Where a value is compared: elsewhere if it gets a name, as in "with p as (select :day as day)". */
   function usesOf(place: number): number[] {
@@ -169,7 +181,7 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = [], amoun
   }
   const placesNaming = (name: string) => named.get(unquoted(name)) ?? []
   /** Whether the statement gives a name to such an expression. */
-  function namesSuch(isSuch: (expression: string[]) => boolean): (name: string) => boolean {
+  function namesSuch(isSuch: (expression: string[]) => boolean, read = words): (name: string) => boolean {
     const known = new Map<string, boolean>()
     return (name) => {
       // Some names stand for themselves.
@@ -177,7 +189,7 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = [], amoun
         known.set(name, false)
         known.set(
           name,
-          placesNaming(name).some((at) => isSuch(words.slice(startOf(at), at))),
+          placesNaming(name).some((at) => isSuch(read.slice(startOf(at), at))),
         )
       }
       return known.get(name) ?? false
@@ -206,10 +218,11 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = [], amoun
     return gives
   }
 
-  /** Tells whether an expression gives a day, as a day and a number of days do, and the difference of two does not. */
-  function givesDay(columns: readonly string[]) {
-    const names = new Set(columns.map((name) => name.toLowerCase()))
-    const isNamed = namesSuch(gives)
+  /** Tells whether expressions and names give a day, as a day and a number of days do, and the difference of two does not. */
+  function givingDays({ days, isWrittenDay }: Days) {
+    const names = new Set(days.map((name) => name.toLowerCase()))
+    const read = words.map((each, at) => (isWrittenDay(at) ? 'date()' : each))
+    const isNamed = namesSuch(gives, read)
     const isDay = (each: string) =>
       /^date(time)?\(\)$/.test(each) || (isName(each) && (names.has(unquoted(each)) || isNamed(each)))
     function gives(expression: string[]): boolean {
@@ -217,7 +230,7 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = [], amoun
       const isSubtracted = giving.includes('-') && giving.slice(giving.indexOf('-')).some(isDay)
       return !isSubtracted && giving.some(isDay) && !giving.some((each) => comparison.test(each))
     }
-    return gives
+    return { isNamed, isDay: within(gives, read) }
   }
 
   /** What a query between brackets gives stands before its "from". */
@@ -291,6 +304,8 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = [], amoun
     columnBeside,
     /** Whether a name of the statement stands for a computed number, for who has no rows to see it by. */
     givesNumber: namesSuch((expression) => isAmount(expression) || expression[0] === 'count()'),
+    /** Whether a name stands for a computed day. */
+    givesDay: (name: string, days: Days) => givingDays(days).isNamed(name),
     useOf,
     /** Where the condition or column begins that a place belongs to. */
     startAround: (place: number): number => conditionAround(place).start,
@@ -308,10 +323,6 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = [], amoun
       isNoNumber?: (place: number) => boolean,
       sheets?: SheetColumns,
     ) => {
-      const within = (test: (expression: string[]) => boolean) => (start: number, end: number) => {
-        look(end - start)
-        return test(words.slice(start, end))
-      }
       return exactArithmetic({
         words,
         written,
@@ -323,7 +334,7 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = [], amoun
         sheets: sheets && {
           ...sheets,
           isNumber: within(givesSome(sheets.numbers, keepingBlanks)),
-          isDay: within(givesDay(sheets.days)),
+          isDay: givingDays(sheets).isDay,
           areFigures: within(areFigures),
         },
       })

@@ -36,9 +36,8 @@ export interface Sheets {
   mayMiss(expression: Span): boolean
   /** Ledgers leave one side of each line blank, which counts as 0. */
   isNumber: Test
-  /** Whether an expression gives a day, and whether a constant is one. */
+  /** Whether an expression gives a day. */
   isDay: Test
-  isWrittenDay(place: number): boolean
   /** Whether a text is given that a number beside it makes one, as in "strftime('%m', day) = 3", and whether a parameter is one. */
   areFigures: Test
   isPartOfDay(place: number): boolean
@@ -185,12 +184,11 @@ export function exactArithmetic({
   }
 
   /** Databases add to the year of a day, and subtract years alone. */
-  function countDays(at: number, { isDay, isWrittenDay }: Sheets): void {
-    const givesDay: Test = (start, end) => isDay(start, end) || (end === start + 1 && isWrittenDay(start))
+  function countDays(at: number, { isDay }: Sheets): void {
     const start = next(at, -1, before) + 1
     const end = endOf(at + 1, next(at, 1, behind, sum))
-    if (!givesDay(start, at)) return
-    if (!givesDay(at + 1, end)) {
+    if (!isDay(start, at)) return
+    if (!isDay(at + 1, end)) {
       wrap(start, end, 'date(', ") || ' days')")
       instead.set(at, `, ${word(at)}(`)
     } else if (word(at) === '-') {

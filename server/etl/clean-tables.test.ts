@@ -232,8 +232,8 @@ it.each<[sql: string, meant?: string]>([
     'select paid, paid from receipts',
   ],
   [
-    "select no, due - '2026/1/31', {start} - due as early, date('2026-03-31') - due as late from bills where due - {start} > 30 order by due - '2026-01-01'",
-    "select no, julianday(due) - julianday('2026-01-31'), julianday('2026-01-31') - julianday(due), julianday('2026-03-31') - julianday(due) from bills where due > '2026-03-01' order by due",
+    "select no, due - '2026/1/31', {start} - due as early, due - {start} + 1 as span, date('2026-03-31') - due as late from bills where due - {start} > 30 order by due - '2026-01-01'",
+    "select no, julianday(due) - julianday('2026-01-31'), julianday('2026-01-31') - julianday(due), julianday(due) - julianday('2026-01-30'), julianday('2026-03-31') - julianday(due) from bills where due > '2026-03-01' order by due",
   ],
   [
     "select no, due + 30, due - pieces * 2, d - due, '2026/3/1' + 1 from (select *, due + pieces + 1 as d from bills) where due + 30 < '2026-04-15' and due is not null",

@@ -209,7 +209,6 @@ export function readConstants(
     ...statement,
     isRewritten: (place) => pieces.has(place),
     isPartOfDay,
-    isWrittenDay: (place) => isWrittenDay(constants[place]),
     numbers: namesOf('number'),
     days: namesOf('date'),
   })

@@ -1247,10 +1247,13 @@ it('tells the columns of tables, queries and targets', async () => {
   const types = Object.entries(figures).map(([cfieldname, [cdbtype]]) => ({ cfieldname, cdbtype }))
   expect(await columns({ name: 'tablein', tablename: 'figures' })).toEqual(types)
   expect(await columns({ name: 'sqlin', sql: 'select * from figures' })).toEqual(types)
-  const later = "select day, price as cost from figures where price > 1000 and day > '2099-01-01'"
+  const later =
+    "select day, price as cost, day + pieces as due, day - day as age from figures where price > 1000 and day > '2099-01-01'"
   expect(await columns({ name: 'sqlin', sql: later })).toEqual([
     { cfieldname: 'day', cdbtype: 'date' },
     { cfieldname: 'cost', cdbtype: 'number' },
+    { cfieldname: 'due', cdbtype: 'date' },
+    { cfieldname: 'age', cdbtype: 'number' },
   ])
   const target = await columns({ name: 'tableout', tablename: 'Regions' })
   expect(target).toEqual(['code', 'name', 'manager'].map((cfieldname) => ({ cfieldname, cdbtype: 'text' })))

@@ -4,6 +4,7 @@ import type { Sql, SqlValue } from '../core/database'
 import type { Column } from './columns'
 import type { ColumnOf } from './compared-texts'
 import type { DataSet } from './data-set'
+import { isWrittenDay } from './meaning'
 import { scopesIn, type Found, type Span } from './scopes'
 
 /** Rows that a statement reads, and what it calls them. */
@@ -135,6 +136,7 @@ export function readStatement({ text, values }: Sql, inputs: readonly Named[]) {
     tokens,
     constants,
     comparisons,
+    isWrittenDay: (place: number) => isWrittenDay(constants[place]),
     columnsAt,
     /** The columns that one of the result gives as they are. */
     columnsAs: (name: string) => columnsOf(foundAs(name)),

@@ -2,7 +2,7 @@ import { foldCase } from '../../common/fold-case'
 import type { Words } from '../../common/sentence'
 import { mapTokens, tokensOf } from '../company/parameters'
 import type { Row, Sql } from '../core/database'
-import { findColumn, identifier, nameIn, type Column } from './columns'
+import { findColumn, identifier, kindOf, nameIn, type Column } from './columns'
 import { readConstants } from './constants'
 import { makeRows, type Made } from './made-rows'
 import type { Look, Reader } from './reader'
@@ -98,8 +98,12 @@ export async function overTables(given: Sql, tables: readonly Table[], reader: R
     typeOf({ name, type }: Column, rows: readonly Row[]): Column['type'] {
       const passed = findColumn({ columns: [...made.keys()].filter(statement.isPassedOn) }, name)
       const [[, given = passed] = []] = rows.length ? [] : statement.columnsAs(name)
-      const isNumber = !rows.length && statement.comparisons.givesNumber(name.toLowerCase())
-      return (given && made.get(given)?.type) ?? (isNumber ? 'number' : type)
+      const known = given && made.get(given)?.type
+      if (known || rows.length) return known ?? type
+      const days = [...made.values()].flatMap((column) => (kindOf(column) === 'date' ? column.name : []))
+      const { givesDay, givesNumber } = statement.comparisons
+      if (givesDay(name.toLowerCase(), { ...statement, days })) return 'date'
+      return givesNumber(name.toLowerCase()) ? 'number' : type
     },
     /** Rows over these tables, as they stand behind "from". */
     over: (statement: string): Sql => ({
