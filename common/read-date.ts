@@ -284,18 +284,23 @@ const yearsFrom = (now: Date, years: number) =>
   new Date(now.getFullYear() + years, now.getMonth(), now.getDate())
 const yearBefore = (now: Date) => yearsFrom(now, -1)
 
-/** The year in which a day without one would be near, when that isn't this one: -1 for "12/30" in January, 1 for "1/5" in December. */
+/**
+ * The year that a day without one may lie in, when that isn't this one: -1 for what would be more than half a year ahead, as
+ * "12/30" in January, 1 for "1/5" in December.
+ */
 export function nearYear(text: string, pattern?: string, now = new Date()): -1 | 1 | undefined {
-  const time = readDate(text, pattern, now)?.getTime()
+  const time = readDate(text, pattern, now)?.getTime() ?? NaN
   return ([-1, 1] as const).find((years) => {
     const other = readDate(text, pattern, yearsFrom(now, years))?.getTime()
-    return other !== undefined && other !== time && Math.abs(other - now.getTime()) < 2 * fewWeeks
+    if (other === undefined || other === time) return false
+    const isFarAhead = years < 0 && time - now.getTime() > halfYear
+    return isFarAhead || Math.abs(other - now.getTime()) < 2 * fewWeeks
   })
 }
 
 /**
- * The day from which `readDate` reads what people write: in January, December is the last one. In December, January remains
- * this year's, since people also ask for everything from "1/1" on.
+ * The day from which `readDate` reads what people write: in January, December and October are the last ones. In December,
+ * January remains this year's, since people also ask for everything from "1/1" on.
  */
 export const writtenOn = (text: string, pattern: string | undefined, now: Date): Date =>
   nearYear(text, pattern, now) === -1 ? yearBefore(now) : now
