@@ -39,6 +39,15 @@ export function sending(
   self: () => Upload,
   onUploaded: (files: FileEntry[]) => void,
 ): Omit<SendingFiles, 'sending'> & { sending: ComputedRef<Sending[]> } {
+  let last: Promise<unknown> = Promise.resolve()
+
+  /** Files stand in the order in which they arrive: that is the one in which they were picked. */
+  function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
+    const done = last.then(work)
+    last = done.catch(() => undefined)
+    return done
+  }
+
   function send(one: OwnFile): Promise<void> {
     const upload = self()
     const { edits } = upload
@@ -46,7 +55,7 @@ export function sending(
     Object.assign(one, { part: 0, fault: '' })
     beginUpload(one)
     return pending.during(() => {
-      const stored = pending.uploading(one.file.name, () => store(upload, one), one.row)
+      const stored = pending.uploading(one.file.name, () => inTurn(() => store(upload, one)), one.row)
       return take(one, stored, edits).finally(() => endUpload(one))
     }, one.row)
   }

@@ -99,6 +99,20 @@ test('files of a record are listed in their order, and another record brings its
   expect(names(upload)).toEqual(['third'])
 })
 
+test('files that are picked together stand in the order in which they were picked', async () => {
+  const { upload } = await controlOf({})
+  const times = { page1: 20, page2: 0, page3: 10 }
+  const arrived: string[] = []
+  store.mockImplementation(async (_, { name }: File) => {
+    await new Promise((done) => setTimeout(done, times[name as keyof typeof times]))
+    arrived.push(name)
+    return stored(name)
+  })
+  await upload.pick(Object.keys(times).map(file))
+  expect(names(upload)).toEqual(['page1', 'page2', 'page3'])
+  expect(arrived).toEqual(['page1', 'page2', 'page3'])
+})
+
 test('a new record gets one key for its files, and the save its real one', async () => {
   const { upload, props } = await controlOf({})
   const key = props.modelValue
