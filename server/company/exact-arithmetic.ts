@@ -183,12 +183,19 @@ export function exactArithmetic({
     for (const side of numbers) if (!isOfOtherRow(side)) fill(...side)
   }
 
+  /** Where sums end that go on, with where they begin and whether they give a day so far. */
+  const begun = new Map<number, { start: number; isDay: boolean }>()
+
   /** Databases add to the year of a day, and subtract years alone. */
   function countDays(at: number, { isDay }: Sheets): void {
-    const start = next(at, -1, before) + 1
+    const first = next(at, -1, before, sum) + 1
+    const left = begun.get(at) ?? { start: first, isDay: isDay(first, at) }
+    const { start } = left
     const end = endOf(at + 1, next(at, 1, behind, sum))
-    if (!isDay(start, at)) return
-    if (!isDay(at + 1, end)) {
+    const isDifference = left.isDay && isDay(at + 1, end)
+    begun.set(end, { start, isDay: left.isDay && !isDifference })
+    if (!left.isDay) return
+    if (!isDifference) {
       wrap(start, end, 'date(', ") || ' days')")
       instead.set(at, `, ${word(at)}(`)
     } else if (word(at) === '-') {
