@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { createApp, h, nextTick, type Component } from 'vue'
+import { createApp, h, nextTick, ref, type Component } from 'vue'
 import { expect, test, vi } from 'vitest'
 import { KitDialog } from './dialog'
 import { KitDrawer } from './drawer'
@@ -30,3 +30,18 @@ test.each<[string, Component]>([
     app.unmount()
   },
 )
+
+test('the keyboard is back where a dialog was opened, also when a mask had taken it from the dialog', async () => {
+  const opener = document.body.appendChild(document.createElement('button'))
+  opener.focus()
+  const isOpen = ref(true)
+  const app = createApp(() => h(KitDialog, { modelValue: isOpen.value }, () => h('input', { class: 'only' })))
+  app.mount(document.body.appendChild(document.createElement('div')))
+  const field = await vi.waitFor(() => document.querySelector<HTMLElement>('.only') ?? expect.fail())
+  field.focus()
+  field.dispatchEvent(new MouseEvent('mousedown', { bubbles: true }))
+  field.blur()
+  isOpen.value = false
+  await vi.waitFor(() => expect(document.activeElement).toBe(opener))
+  app.unmount()
+})
