@@ -354,24 +354,14 @@ test('conditions are offered a code by all its names where forms differ, and tak
   expect(() => checkCompared(caller, compared, limit)).toThrow('中存的是“1、2”')
 })
 
-test('what a form has given up keeps its name in lists, on paper and where its record opens, as long as a record has it', async () => {
-  form('old', written('大箱', '小箱', '木箱', '桶'), { stopuse: 1 })
+test('what a form has given up keeps its name in lists, on paper and where its record opens', async () => {
+  form('old', written('大箱', '小箱', '木箱'), { stopuse: 1 })
   form('new', written('整托', '整箱'))
   expect([await printed('new', '2'), await printed('new', '3')]).toEqual(['整箱', '木箱'])
   const { result } = await ask<{ result: string }>('sysrun_formdata', { formid: 'new' })
   expect(result).toContain(
-    '"choices":[{"code":"1","name":"整托"},{"code":"2","name":"整箱"},{"code":"3","name":"木箱"}',
+    '"choices":[{"code":"1","name":"整托"},{"code":"2","name":"整箱"},{"code":"3","name":"木箱"}]',
   )
-  const list = companyOf(server.db).lists.get('order_list')
-  const caller = { db: server.db, user: { ...guest, code: 'chenhai' } }
-  const namesOn = async (page?: string) =>
-    list && (await namesFromForms(caller, list, page)).caddress?.map(({ name }) => name)
-  expect(await namesOn()).toEqual(['整托', '整箱', '木箱'])
-  // A page offers what its own rows hold.
-  const datasets = [{ kind: 'datalist', code: 'rows', list: 'order_list' } as const]
-  storeFormFile(server.db, 'paid', { title: 'paid', datasets, design: { form: {}, list: [] } })
-  restrict('paid', "cpayment = 'quarterly' and iowed > 0")
-  expect(await namesOn('paid')).toEqual(['整托', '整箱'])
 })
 
 test('whoever saves a form reads which codes lists can no longer name, and why', async () => {

@@ -1,15 +1,11 @@
 import { isDeepStrictEqual } from 'node:util'
-import { Fault } from '../../common/fault'
 import { fieldPath } from '../../common/following-fields'
 import { sectionsOf, withFields, type DataModel, type ModelField } from '../company/model'
 import type { Source } from '../company/source'
 import type { FieldChoice, FormNames } from '../../common/wire/form'
-import type { Db, Row, Sql } from '../core/database'
-import { quoteName } from '../core/quote-name'
-import { readOrRefuse } from '../rights/designer-sql'
-import { formsWithModel, rowsOnPage, type Caller } from '../rights/forms'
-import { formsOf } from '../rights/stored-forms'
-import { codesOf, type FieldCodes } from './codes'
+import type { Db, Row } from '../core/database'
+import { formsWithModel, type Caller } from '../rights/forms'
+import { codesOf } from './codes'
 import { severalIn, shortPattern } from './field-inputs'
 import { lookedUpNames } from './queried-choices'
 
@@ -104,50 +100,19 @@ export function sourceAsShown(db: Db, source: Source): Source {
 /** In characters, of all names that were looked up for a list: pages send them with each of its queries. */
 const mostNamed = 40_000
 
-/** The names of codes that can be chosen today, and of others that some of the rows still hold, if that is found by then. */
-async function namesInUse(
-  caller: Caller,
-  rows: Sql | undefined,
-  field: string,
-  { named, offered }: FieldCodes,
-  until: number,
-): Promise<FieldChoice[]> {
-  const isOffered = ({ code }: FieldChoice) => offered.some((choice) => choice.code === code)
-  const former = named.filter((choice) => !isOffered(choice)).map(({ code }) => code)
-  const mostTime = until - performance.now()
-  if (!former.length || !rows || mostTime <= 0) return named
-  const query = {
-    text: `select code.value as code from json_each(?) code where exists
-       (select 1 from ${rows.text} and instr(',' || ${quoteName(field)} || ',', ',' || code.value || ','))`,
-    values: [JSON.stringify(former), ...rows.values],
-  }
-  const held = await readOrRefuse(caller, query, { mostTime }).catch((error: unknown) => {
-    if (!(error instanceof Fault)) throw error
-    return undefined
-  })
-  return held
-    ? named.filter((choice) => isOffered(choice) || held.some(({ code }) => code === choice.code))
-    : named
-}
-
-/**
- * What forms call the codes in the rows that a page shows, and offers to whoever looks for some. Names that the list's own file
- * has for them count before these.
- */
+/** What forms call the codes in the rows that a page shows. Names that the list's own file has for them count before these. */
 export async function namesFromForms(caller: Caller, source: Source, page = ''): Promise<FormNames> {
   const { model, fields } = source
   const found: FormNames = {}
   if (!model) return found
-  const rows = rowsOnPage(source, formsOf(caller.db).get(page), caller.user)
   const codes = codesOf(caller.db, model, page)
   const ofModel = new Set(model.fields.map(({ choices }) => choices))
   const until = soon()
   let room = mostNamed
   for (const field of fields.values()) {
     if (field.choices && !ofModel.has(field.choices)) continue
-    const known = codes(field)
-    const named = await namesInUse(caller, rows, field.name, known, until)
-    const names = named.length ? named : await lookedUpNames(caller, known.inputs, { until })
+    const { inputs, named } = codes(field)
+    const names = named.length ? named : await lookedUpNames(caller, inputs, { until })
     const size = named.length ? 0 : JSON.stringify(names).length
     if (size > room || isDeepStrictEqual(names, field.choices ?? [])) continue
     room -= size

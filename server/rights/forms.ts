@@ -202,11 +202,11 @@ export function recordsInTurn(
 }
 
 /** The rows "m" that a page shows of a list, as what follows "from"; nothing where its condition can't be read. */
-export const rowsOnPage = (source: Source, page: Form | undefined, user: User): Sql | undefined =>
+const rowsOnPage = (source: Source, page: Form, user: User): Sql | undefined =>
   unlessFault(() => {
     const { name, condition, fields } = source
     const rows = bindParameters(source, user)
-    const shown = [whereOf([condition], fields), limitSql(page?.limits.lists.get(name) ?? {}, fields, user)]
+    const shown = [whereOf([condition], fields), limitSql(page.limits.lists.get(name) ?? {}, fields, user)]
     const { text, values } = joined(shown, 'and')
     return { text: `${rows.text} m where ${text}`, values: [...rows.values, ...values] }
   })
