@@ -109,8 +109,10 @@ function* offersIn({ controls: design, btnstatus }: StoredDesign, { find }: Rend
       if (sources.length) yield { title: titleOf(control), signs: [`draws ${sources.join()}`] }
       continue
     }
+    // Without rows there is nothing to lose.
+    if (!datasource) continue
     const title = titleOf(control)
-    const owner = `lists ${datasource || key}`
+    const owner = `lists ${datasource}`
     yield { title, signs: [owner] }
     if (isOn(control.addrow))
       yield { title: `${title}.${getLang('显示增删行按钮')}`, signs: [`adds to ${owner}`], owner }

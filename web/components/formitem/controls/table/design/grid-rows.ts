@@ -34,7 +34,9 @@ const asTable = off('cardview')
 const asTree = all(asTable, on('istree'))
 const pagedByServer = is('pagetype', 'remote')
 const pagedHere = not(pagedByServer)
-const pivoted = all(pagedHere, on('bpivot'))
+const pivoted = on('bpivot')
+/** Whoever has switched it on finds where to switch it off. */
+const mayPivot = not(all(pagedByServer, off('bpivot')))
 
 const sources = ['datalist', 'vobody', 'refer', 'userdef', 'script', 'ajax']
 const isSummed = ({ cols }: Target) =>
@@ -137,7 +139,7 @@ export const gridRows = (columns: ColumnDialog): readonly PanelRow[] => [
     path: 'pagetype',
     editor: doneBy('inner'),
   },
-  { label: '交叉显示', path: 'bpivot', editor: onOff(), when: pagedHere },
+  { label: '交叉显示', path: 'bpivot', editor: onOff(), when: mayPivot },
   { label: '交叉列名', path: 'pivotcol', when: pivoted },
   { label: '汇总列字段集合(逗号隔开)', path: 'pivotcol1', placeholder: '如 iquan,imoney', when: pivoted },
   // Whoever cuts the pages sorts too, unless the design says otherwise.
