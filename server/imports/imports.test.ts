@@ -640,8 +640,15 @@ it('names the rows that may be one record, where nothing in the file says so', a
     ['C0001', 'P0101', 5],
   ])
   expect([new Set(result.map(({ link_id }) => link_id)).size, remarks.alike]).toEqual([5, [[2, 4]]])
-  const data = JSON.stringify(result.map((row) => ({ ...row, link_id: row.ccustomer })))
-  expect(await ask('uploadimportdatacheck', { vo: 'order', data })).toMatchObject({ remarks: { alike: [] } })
+  for (const linkOf of [
+    ({ ccustomer }: (typeof result)[number]) => ccustomer,
+    (_: unknown, at: number) => at,
+  ]) {
+    const data = JSON.stringify(result.map((row, at) => ({ ...row, link_id: linkOf(row, at) })))
+    expect(await ask('uploadimportdatacheck', { vo: 'order', data })).toMatchObject({
+      remarks: { alike: [] },
+    })
+  }
 })
 
 it('names the other sheets that hold something: they are not imported', async () => {

@@ -67,11 +67,12 @@ export async function alikeRows(
   if (!bodies?.length) return runs
   const [head, lines] = [fields.filter(({ body }) => !body), fields.filter(({ body }) => body)]
   const textOf = (row: SheetRow, { name }: ImportField) => String(row[name] ?? '')
+  const isNumbered = (row: SheetRow) => !linkOf(row).startsWith('#')
   let last: SheetRow | undefined
   await eachInPieces(rows.entries(), ([index, row]) => {
     const former = last
     last = lines.some((field) => textOf(row, field)) ? row : undefined
-    if (!last || !former || linkOf(row) === linkOf(former)) return
+    if (!last || !former || linkOf(row) === linkOf(former) || (isNumbered(row) && isNumbered(former))) return
     if (head.some((field) => textOf(row, field) !== textOf(former, field))) return
     const run = runs.at(-1)
     if (run?.[1] === index) run[1]++
