@@ -41,7 +41,10 @@ function usersOf(sources: readonly DataSource[], list: readonly ControlDescripto
 /** What the designer reads before a data set goes. */
 export function removalQuestion(code: string, { controls, DataSource }: Uses): string {
   const sources = DataSource.filter(({ dscode }) => dscode === code)
-  const question = textAbout('以下控件正在使用该数据集：{0}。确定要删除吗？', usersOf(sources, controls.list))
+  const question = textAbout(
+    '以下控件正在使用该数据集：{0}。删除立即生效，不能撤销，确定要删除吗？',
+    usersOf(sources, controls.list),
+  )
   return question || '确定要删除当前数据源吗？'
 }
 
