@@ -92,11 +92,10 @@ test('what belongs together does so in a copy, and after a cut; copied uploads h
   expect(String(vi.mocked(toast.note).mock.lastCall?.[0])).toMatch(/02$/)
   expect(source.cols).toMatchObject([search, grid, upload])
 
-  // While it is dragged to the page, it stands in both lists.
+  // Scripts know it by its name, which it keeps on the page. While it is dragged there, it stands in both lists.
   list.push(source.cols?.[1] ?? {})
   takeIn(designer, list[2] ?? {}, formDropRules.page)
-  expect(list[2]?.name).not.toBe('orders')
-  expect(source.cols?.[0]?.gridconfig).toBe(list[2]?.name)
+  expect(list[2]?.name).toBe('orders')
 
   const text = JSON.stringify(list.pop())
   source.cols?.splice(1, 1)
@@ -127,8 +126,8 @@ test('a button keeps its states and its protection under another name, elsewhere
   expect(statesOf('remove')).toEqual(['1', '1', '1'])
   expect(designer.statesText()).not.toMatch(/"(del|address)":/)
   await press('ArrowLeft', { altKey: true })
-  expect(statesOf(list[1]?.name)).toEqual(['1', '1', '1'])
-  expect(list[1]?.name).not.toBe('remove')
+  expect(list[1]?.name).toBe('remove')
+  expect(statesOf('remove')).toEqual(['1', '1', '1'])
 
   const text = JSON.stringify(list[1])
   designer.pasteControl(text)

@@ -102,7 +102,6 @@ function select(designer: Designer, control: ControlDescriptor): void {
 /** Completes and selects a control that has just come into a list of the design. False: it is not allowed there. */
 export function takeIn(designer: Designer, control: ControlDescriptor, rule: DropRule): boolean {
   const isFresh = !control.key
-  const follow = designer.followName(control)
   const { isRefused, warning } = receive(control, rule, {
     newKey: keysFor(designer.controls.list),
     now: Date.now,
@@ -110,7 +109,6 @@ export function takeIn(designer: Designer, control: ControlDescriptor, rule: Dro
   if (warning) toast.warning(asMarkup(warning))
   if (isRefused) return false
   if (isFresh) begin(control, designer.controls.list)
-  else follow(control.name)
   designer.touch()
   select(designer, control)
   return true

@@ -9,7 +9,7 @@ const drop = dropWith(formDropRules)
 
 test.each<[string, string, ControlDescriptor, ControlDescriptor]>([
   ['fresh on the page', 'page', { type: 'text', name: 'mine' }, { key: 'K1', name: 'text_5' }],
-  ['moved to the page', 'page', { type: 'text', key: 'a', name: 'mine' }, { key: 'K1', name: 'text_5' }],
+  ['moved to the page', 'page', { type: 'text', key: 'a', name: 'mine' }, { key: 'K1', name: 'mine' }],
   [
     'with columns on the page',
     'page',

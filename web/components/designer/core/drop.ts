@@ -28,8 +28,8 @@ export interface DropRule {
   keysEntriesOf: readonly string[]
   /** Layouts are keyed as columns are. */
   layoutsAreColumns?: boolean
-  /** These lose the name that they came with. Whatever has none is given one. */
-  renames?: 'fresh' | 'all'
+  /** Fresh controls lose the name that they came with. Scripts know the others by theirs. Whatever has none is given one. */
+  renamesFresh?: boolean
   /** What new names begin with in place of the type. */
   nameStart?: string
   /** Fresh controls lose the margin and padding of the palette. */
@@ -68,8 +68,8 @@ export function receive(control: ControlDescriptor, rule: DropRule, tools: DropT
   else if (isUnkeyed || rule.rekeysMoved || rule.rekeys?.test(type)) control.key = tools.newKey()
 
   if (isFresh && rule.clearsSpacing) Object.assign(control, { margin: '', padding: '' })
-  const isRenamed = rule.renames === 'all' || (rule.renames === 'fresh' && isFresh)
-  if (isRenamed || isBlank(control.name)) control.name = `${rule.nameStart ?? type}_${tools.now()}`
+  if ((rule.renamesFresh && isFresh) || isBlank(control.name))
+    control.name = `${rule.nameStart ?? type}_${tools.now()}`
   if (rule.keysEntriesOf.includes(type)) for (const entry of control.cols ?? []) entry.key = tools.newKey()
   rule.complete?.(control, tools.newKey)
   return outcome
@@ -78,7 +78,7 @@ export function receive(control: ControlDescriptor, rule: DropRule, tools: DropT
 const inColumn: DropRule = {
   refuses: { type: 'container', warning: '此处不允许拖放页面容器' },
   keysEntriesOf: ['table'],
-  renames: 'fresh',
+  renamesFresh: true,
   clearsSpacing: true,
 }
 
@@ -93,7 +93,7 @@ export const formDropRules: DropRules = {
   page: {
     rekeysMoved: true,
     keysEntriesOf: ['layout', 'card', 'tabpanel', 'collapse'],
-    renames: 'all',
+    renamesFresh: true,
   },
   container: { rekeysMoved: true, keysEntriesOf: ['table'] },
   layout: inColumn,

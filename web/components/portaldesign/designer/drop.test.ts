@@ -35,7 +35,7 @@ test.each<Case>([
 ])('a page: %s', (...given) => check(pageDropRules, given))
 
 test.each<Case>([
-  ['moved to the top', 'page', text, { key: 'K1', name: 'text_5' }],
+  ['moved to the top', 'page', text, { key: 'K1', name: 'mine' }],
   ['a row at the top', 'page', row, { key: 'K1', name: 'layout_5', cols: [{ key: 'K2' }] }],
   ['moved to an area', 'container', text, { key: 'K1', name: 'mine' }],
   ['a container in an area', 'container', { type: 'container' }, { key: 'K1' }],
