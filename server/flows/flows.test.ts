@@ -332,6 +332,14 @@ it.each<[what: string, changed: Record<string, Partial<Form>>, open: string]>([
     'record log comments talk',
   ],
   [
+    'in use for readers, beside one in which everybody deletes their own records',
+    {
+      request: { buttonRights: { button_del: 'designer' } },
+      own: { limits: ownRecords, buttonRights: { button_del: 'user' } },
+    },
+    'record log comments talk',
+  ],
+  [
     'closed, and so is the list',
     { request: { rights: 'designer' }, request_list: { rights: 'designer' } },
     '',

@@ -257,10 +257,8 @@ export function allowedModel(
   return model
 }
 
-const refuseUse = ({ title }: DataModel) => refuse(say`没有处理${title}的权限`)
-
 function checkShownIn(forms: Form[], model: DataModel, key: string, caller: Caller): void {
-  if (!forms.length) refuseUse(model)
+  if (!forms.length) refuse(say`没有处理${model.title}的权限`)
   if (!isVisible(model, key, caller, forms)) refuse(say`没有处理这张${model.title}的权限`)
 }
 
@@ -287,7 +285,8 @@ export function checkButton(
   const giving = inUseFirst(restricting).filter(
     (form) => mayUse(user, form.rights) && mayPress(form, button, db, user),
   )
-  if (restricting.length && !giving.length) refuseUse(model)
+  // Whoever may use it for their own records may not do so for all that other forms show them.
+  if (restricting.length) checkShownIn(giving, model, key, caller)
 }
 
 /** The data model, also for designers: they draw flows about models whose records they don't use themselves. */
