@@ -801,6 +801,28 @@ test('a reference window that takes several rows keeps those of other pages, in 
   expect(grid.takenWith(rows()[0] ?? {})).toHaveLength(1)
 })
 
+test('a row between two picked ones is not taken for a picked one of another page that is like it', async () => {
+  const row = (code: string, kind: string) => ({ a: code, kind, unit: '件' })
+  const [desk, lamp, chair, stool] = [row('1', 'desk'), row('2', 'lamp'), row('3', 'chair'), row('4', 'lamp')]
+  const formpara = { bhead: false, fromtmp: '0', reffield: 'a', retfield: 'x' }
+  const config = { cols: [{ coltype: 'selection' }, text('a'), text('kind'), text('unit')], isrefer: 1 }
+  const { grid, host } = await show(config, [{ ...desk }, { ...lamp }, { ...chair }], { formpara })
+  const rows = () => host.data.lines as Row[]
+  const turnTo = async (...next: Row[]) => {
+    host.data.lines = next.map((one) => ({ ...one }))
+    await nextTick()
+  }
+  grid.tickRow(rows()[0] ?? {})
+  await turnTo(stool)
+  grid.tickRow(rows()[0] ?? {})
+  await turnTo(desk, lamp, chair)
+  grid.tickRow(rows()[2] ?? {})
+  await turnTo(stool)
+  await turnTo(desk, lamp, chair)
+  expect(rows().map(grid.isSelected)).toEqual([true, false, true])
+  expect(host.userdata.selection?.map(({ a }) => a)).toEqual(['1', '4', '3'])
+})
+
 test('a tablet is turned: ticks, the page and what is being typed stay', async () => {
   const cols = [{ coltype: 'selection', visible: true }, text('a')]
   const { grid, page, input, lines } = await show({ cols, pagesize: 2 }, [...twoRows(), ...twoRows()])

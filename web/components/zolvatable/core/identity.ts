@@ -27,11 +27,20 @@ export function identify(rows: readonly Row[], start = 0): void {
 }
 
 /**
- * Gives rows that have been sent again the identities that they had, so that the user finds them as they were. Equal
- * ones keep their order.
+ * Gives rows that have been sent again the identities that they had, so that the user finds them as they were, also where
+ * one has changed.
  */
 export function recognise(rows: readonly Row[], before: readonly Row[], keyFields: readonly string[]): void {
-  if (!before.length || !keyFields.length || !rows.some((row) => !row.sys_zolvaguid)) return
+  if (recogniseEqual(rows, before, keyFields)) recogniseChanged(rows, before, keyFields)
+}
+
+/** The same for rows from anywhere, of which none stands beside another. Equal ones keep their order. False when none is left. */
+export function recogniseEqual(
+  rows: readonly Row[],
+  before: readonly Row[],
+  keyFields: readonly string[],
+): boolean {
+  if (!before.length || !keyFields.length || !rows.some((row) => !row.sys_zolvaguid)) return false
   const here = new Set(rows.flatMap(({ sys_zolvaguid }) => sys_zolvaguid ?? []))
   const isFree = ({ sys_zolvaguid }: Row) => !sys_zolvaguid || !here.has(sys_zolvaguid)
   const hasKey = (row: Row) => keyFields.some((field) => !isBlank(row[field]))
@@ -51,7 +60,7 @@ export function recognise(rows: readonly Row[], before: readonly Row[], keyField
   while (end < most - start && keep(rows.at(-1 - end), before.at(-1 - end))) end++
   const others = rows.slice(start, rows.length - end)
   // Comparing whole rows takes too long in a long list.
-  if (keyFields.length > 1 && others.length > pieceLength) return
+  if (keyFields.length > 1 && others.length > pieceLength) return false
   const textOfKey = (row: Row) => JSON.stringify(keyFields.map((field) => row[field] ?? null))
   const known = new Map<string, unknown[]>()
   for (const row of before.slice(start, before.length - end)) {
@@ -61,9 +70,9 @@ export function recognise(rows: readonly Row[], before: readonly Row[], keyField
     if (same) same.push(row.sys_zolvaguid)
     else known.set(key, [row.sys_zolvaguid])
   }
-  if (!known.size) return
+  if (!known.size) return false
   for (const row of others) if (!row.sys_zolvaguid) row.sys_zolvaguid = known.get(textOfKey(row))?.shift()
-  recogniseChanged(rows, before, keyFields)
+  return true
 }
 
 /**

@@ -4,7 +4,7 @@ import { referPairs } from '@/components/host'
 import { keyFieldOf } from '@/components/host/bodies'
 import type { Row } from '@/components/host/host'
 import { filteredRows, hasBounds, type HeaderFilter } from '../core/filter'
-import { identify, recognise } from '../core/identity'
+import { identify, recognise, recogniseEqual } from '../core/identity'
 import { designedOrder, sortedRows } from '../core/order'
 import { followed, rawRows } from '../core/raw-rows'
 import type { GridFeature } from '../grid'
@@ -141,7 +141,7 @@ export const rows: GridFeature<GridRows> = (grid) => {
       const found = followed((pagetype === 'inner' ? innerdata : griddata) ?? [])
       const page = shownPage()
       for (const fields of keyFields(found, page === boundPage)) recognise(found, bound, fields)
-      if (grid.keepsPicks) recognise(found, picks(), pickFields(found))
+      if (grid.keepsPicks) recogniseEqual(found, picks(), pickFields(found))
       identify(found)
       bound = found
       boundPage = page
