@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import {
+  askedOn,
   isPartOfDay,
   isTwoDates,
   nearYear,
@@ -150,8 +151,7 @@ test.each([
   ['1-5', '2026-12-28', 1, 2026],
   ['12-30', '2027-01-02', -1, 2026],
   ['12月', '2027-01-02', -1, 2026],
-  ['10月8日', '2027-01-02', -1, 2026],
-  ['6-30', '2027-01-02', undefined, 2027],
+  ['10月8日', '2027-01-02', undefined, 2027],
   ['12-30', '2026-12-28', undefined, 2026],
   ['2027-12-30', '2027-01-02', undefined, 2027],
   ['1-5', '2026-08-20', undefined, 2026],
@@ -160,6 +160,20 @@ test.each([
   const now = new Date(day)
   expect(nearYear(text, undefined, now)).toBe(near)
   expect(readDate(text, undefined, writtenOn(text, undefined, now))?.getFullYear()).toBe(year)
+})
+
+test.each([
+  ['10月8日', undefined, 2026],
+  ['11月', undefined, 2026],
+  ['6-30', undefined, 2027],
+  ['12-31', '2027-01-01', 2027],
+  ['10-31', '2026-10-01', 2026],
+  ['1-5', '2026-12-30', 2027],
+  ['2025-12-31', '2027-01-01', 2025],
+])('a list that is asked for %s in January, from %s on, is asked for %s', (text, start, year) => {
+  const january = new Date(2027, 0, 3)
+  const day = askedOn(text, undefined, january, start === undefined ? undefined : readDate(start))
+  expect(readDate(text, undefined, day)?.getFullYear()).toBe(year)
 })
 
 test.each([

@@ -284,31 +284,40 @@ const yearsFrom = (now: Date, years: number) =>
   new Date(now.getFullYear() + years, now.getMonth(), now.getDate())
 const yearBefore = (now: Date) => yearsFrom(now, -1)
 
-/**
- * The year that a day without one may lie in, when that isn't this one: -1 for what would be more than half a year ahead, as
- * "12/30" in January, 1 for "1/5" in December.
- */
+/** The year in which a day without one would be near, when that isn't this one: -1 for "12/30" in January, 1 for "1/5" in December. */
 export function nearYear(text: string, pattern?: string, now = new Date()): -1 | 1 | undefined {
-  const time = readDate(text, pattern, now)?.getTime() ?? NaN
+  const time = readDate(text, pattern, now)?.getTime()
   return ([-1, 1] as const).find((years) => {
     const other = readDate(text, pattern, yearsFrom(now, years))?.getTime()
-    if (other === undefined || other === time) return false
-    const isFarAhead = years < 0 && time - now.getTime() > halfYear
-    return isFarAhead || Math.abs(other - now.getTime()) < 2 * fewWeeks
+    return other !== undefined && other !== time && Math.abs(other - now.getTime()) < 2 * fewWeeks
   })
 }
 
 /**
- * The day from which `readDate` reads what people write: in January, December and October are the last ones. In December,
- * January remains this year's, since people also ask for everything from "1/1" on.
+ * The day from which `readDate` reads what people write: in January, December is the last one. In December, January remains
+ * this year's, since people also ask for everything from "1/1" on.
  */
 export const writtenOn = (text: string, pattern: string | undefined, now: Date): Date =>
   nearYear(text, pattern, now) === -1 ? yearBefore(now) : now
 
+/** Whether a day without a year would be so far ahead in this one that the last one may be meant, as "10/8" in January. */
+export const isFarAhead = (text: string, pattern: string | undefined, now: Date): boolean =>
+  timeUntil(text, now, pattern) > halfYear
+
+/**
+ * The same as `writtenOn` for who looks for what there is: records hold plans for October, while lists are asked for the last
+ * one. A range ends after its start.
+ */
+export function askedOn(text: string, pattern: string | undefined, now: Date, start?: Date): Date {
+  const asked = isFarAhead(text, pattern, now) ? yearBefore(now) : writtenOn(text, pattern, now)
+  const isBehind = (day: Date) => start && Number(readDate(text, pattern, day)) >= start.getTime()
+  return [asked, now, yearsFrom(now, 1)].find(isBehind) ?? asked
+}
+
 /** How far ahead a day without a year would be in this one, in milliseconds; 0 for what has passed or names its year. */
-function timeUntil(text: string, now: Date): number {
-  const time = readDate(text, undefined, now)?.getTime() ?? 0
-  const isAhead = time > now.getTime() && time !== readDate(text, undefined, yearBefore(now))?.getTime()
+function timeUntil(text: string, now: Date, pattern?: string): number {
+  const time = readDate(text, pattern, now)?.getTime() ?? 0
+  const isAhead = time > now.getTime() && time !== readDate(text, pattern, yearBefore(now))?.getTime()
   return isAhead ? time - now.getTime() : 0
 }
 

@@ -35,7 +35,7 @@ export interface ValueForm {
   kind: 'text' | 'number' | 'choice' | 'time' | DateKind
   /** Of dates: the order in which their numbers are written. */
   pattern?: string | undefined
-  /** When one of their texts was written, if that was last year. */
+  /** From which day one of their texts is read, if that isn't today. */
   writtenOn?: (text: string) => Date | undefined
   /** Of numbers: the decimals, as many as there are without it, and the bounds. */
   digits?: number | undefined
@@ -226,8 +226,11 @@ export const dateInField = (value: unknown, pattern: string): string =>
   formatDate(dateIn(value), datePattern(pattern)) ?? textOf(value)
 
 /** The date that a field shows while `typed` is being written into it: the one that it holds, until another can be read. */
-export const dateShown = (typed: string | undefined, pattern: string | undefined, held: unknown) =>
-  (typed ? readTyped(typed, pattern, held) : undefined) ?? readDate(textOf(held))
+export const dateShown = (
+  typed: string | undefined,
+  { pattern, writtenOn }: Pick<ValueForm, 'pattern' | 'writtenOn'>,
+  held: unknown,
+) => (typed ? readTyped(typed, pattern, held, writtenOn?.(typed)) : undefined) ?? readDate(textOf(held))
 
 /** The form for values that come from one column: its dates tell together in which order they are written. */
 export function formOfColumn(form: ValueForm, entered: readonly unknown[]): ValueForm {

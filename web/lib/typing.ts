@@ -1,4 +1,4 @@
-import { isTwoDates, nearYear } from '@common/read-date'
+import { isFarAhead, isTwoDates, nearYear } from '@common/read-date'
 import { say } from '@common/sentence'
 import { shortened } from '@common/shortened'
 import type { TextForm } from '@common/text-forms'
@@ -42,10 +42,10 @@ export function tellRounded(entered: string, kept: string): void {
   tellChanged(shortened(entered), '已四舍五入为', shortened(kept))
 }
 
-/** Over the new year, a day without one may have been meant otherwise. */
+/** Over the new year, or far ahead, a day without one may have been meant otherwise. */
 export function tellYear(typed: string, pattern: string, kept: string): void {
-  if (/y/i.test(pattern) && nearYear(typed, pattern, today()))
-    tellChanged(shortened(typed), '没有年份，已填为', kept)
+  const isOpen = nearYear(typed, pattern, today()) ?? isFarAhead(typed, pattern, today())
+  if (/y/i.test(pattern) && isOpen) tellChanged(shortened(typed), '没有年份，已填为', kept)
 }
 
 function tellChanged(before: string, reason: string, after: string): void {

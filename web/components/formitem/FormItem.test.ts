@@ -355,6 +355,19 @@ test('whoever types a day over the new year reads which year it was taken for', 
   ])
 })
 
+test.each([
+  [{}, '2027-12-31'],
+  [{ isfilter: 1 }, '2026-12-31'],
+])(
+  'in March, the last of December is the next one in a record, and the last one in a filter: %j',
+  (more, day) => {
+    vi.clearAllMocks()
+    setToday('2027/03/10')
+    type(draw({ type: 'date', field: 'f', ...more }).find('input'), '12-31')
+    expect(toasts().map(([, text]) => text)).toEqual([`“12-31” 没有年份，已填为 “${day}”`])
+  },
+)
+
 test("a calendar marks the company's day, and opens in the month that is being typed", async () => {
   const { host, find } = draw({ type: 'date', field: 'f' })
   const input = find('input') as HTMLInputElement

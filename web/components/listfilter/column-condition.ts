@@ -2,7 +2,7 @@ import { shownAs } from '@common/fields/value-kinds'
 import { findComparison, type ComparisonChoice } from '@common/condition/comparisons'
 import type { Condition } from '@common/condition/parse'
 import { printComparison, printCondition, printConstant } from '@common/condition/print'
-import { dateIn, isTimeAlone, readDate, readTime, unitIn, writtenOn } from '@common/read-date'
+import { askedOn, dateIn, isTimeAlone, readDate, readTime, unitIn } from '@common/read-date'
 import { readNumber } from '@common/read-number'
 import { plainText, writtenAlike } from '@common/rounding'
 import { today } from '@/kit/today'
@@ -75,7 +75,7 @@ function answerTo(question: Question): Answer {
     if (isTimeAlone(text)) return timeAnswer(text, comparison, column)
     const pattern = datePattern(column)
     const date =
-      typeof value === 'string' ? readDate(text, pattern, writtenOn(text, pattern, today())) : dateIn(value)
+      typeof value === 'string' ? readDate(text, pattern, askedOn(text, pattern, today())) : dateIn(value)
     return dateAnswer(text, date, comparison, column)
   }
   const number = isPart || Number.isFinite(Number(text)) ? text : readNumber(text)
