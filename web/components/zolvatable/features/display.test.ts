@@ -51,6 +51,12 @@ test.each<[string, Partial<GridColumn>, unknown, unknown]>([
   ['several choices', names(['1', '甲'], ['2', '乙']), '1,2', 'First、Second'],
   ['what is no choice of the column', names(['1', '甲']), '样品', '样品'],
   ['a choice of an editor', select, 's', 'Samples'],
+  [
+    'a choice whose name has formats',
+    names(['1', '<p class="urgent">加急</p>']),
+    '1',
+    '<p class="urgent">加急</p>',
+  ],
   ['a formatted text', {}, '<p>1 &lt; 2</p><p>样品</p>', '1 &lt; 2\n样品'],
 ])('%s in another language', (_case, settings, value, shown) => {
   const grid = gridOf({ field: 'a', ...settings } as GridColumn)

@@ -79,8 +79,8 @@ export interface Display {
 }
 
 /** A formatted text has no room for its formats in a cell. */
-const plainLines = (shown: unknown) =>
-  typeof shown === 'string' && isFormatted(shown) ? asMarkup(linesOf(shown).trim()) : shown
+const plainLines = (stored: unknown) =>
+  typeof stored === 'string' && isFormatted(stored) ? asMarkup(linesOf(stored).trim()) : stored
 
 export const display: GridFeature<Display> = (grid) => {
   /** Worked out once for a column, and anew when its settings or the data set of its choices change. */
@@ -149,7 +149,8 @@ export const display: GridFeature<Display> = (grid) => {
       const shown = (known && grid.columnText(known, value)) ?? (isBlank(value) ? '' : value)
       const property = plainField(typeof column === 'string' ? column : (column.field ?? ''))
       const written = grid.formatter1?.(row, { property }, shown, index) ?? shown
-      return written === shown ? plainLines(shown) : written
+      // Names of choices and what scripts give have formats of their own.
+      return written === value ? plainLines(value) : written
     },
     cellValue(row, column) {
       if (!columnKind(column).isComputed) return row[column.field ?? '']
