@@ -240,6 +240,10 @@ it.each<[sql: string, meant?: string]>([
     "select no, date(due, '30 days'), date(due, (-2 * pieces) || ' days'), pieces + 1, '2026-03-02' from bills where due < '2026-03-16'",
   ],
   [
+    'select r.booked - r.day - 1 from receipts r',
+    'select julianday(booked) - julianday(day) - 1 from receipts',
+  ],
+  [
     'select r.booked - r.day, max(booked) - min(due) from receipts r join bills on no = bill group by bill',
     'select julianday(booked) - julianday(day), julianday(max(booked)) - julianday(min(due)) from receipts join bills on no = bill group by bill',
   ],

@@ -63,11 +63,13 @@ export function readSheets(statement: Statement, columns: ReadonlyMap<Column, st
   return readings
 }
 
-/** The place of the other column in "r.paid - b.due". */
-function beyondMinus(tokens: readonly string[], at: number): number {
+/** The places around a column in "r.paid - b.due - 1". */
+function beyondMinus(tokens: readonly string[], at: number): number[] {
   const before = tokens[at - 1] === '.' ? at - 3 : at - 1
-  if (tokens[at + 1] === '-') return tokens[at + 3] === '.' ? at + 4 : at + 2
-  return tokens[before] === '-' ? before - 1 : -1
+  return [
+    ...(tokens[before] === '-' ? [before - 1] : []),
+    ...(tokens[at + 1] === '-' ? [tokens[at + 3] === '.' ? at + 4 : at + 2] : []),
+  ]
 }
 
 function usesIn(statement: Statement, columns: ReadonlyMap<Column, string[]>): Map<Column, Use> {
@@ -89,7 +91,7 @@ function usesIn(statement: Statement, columns: ReadonlyMap<Column, string[]>): M
     const isSorted = /^(order|(max|min)\(\))$/.test(made)
     const after = tokens.slice(at + 1, at + 12).join('')
     const others = places.filter((place) => place !== at).flatMap(columnsAt)
-    const subtracted = columnsAt(beyondMinus(tokens, at))
+    const subtracted = beyondMinus(tokens, at).flatMap(columnsAt)
     for (const [, column] of named) {
       const texts = columns.get(column) ?? []
       /** "3.00" beside "3". */
