@@ -123,6 +123,11 @@ export function readConstants(
     return sign > start && first === (tokens[last - 1] === '.' ? last - 2 : last) ? columnAt(last) : undefined
   }
 
+  /** As in "ifnull(paid, '2026/3/31')", or where the earlier of both counts. */
+  const standsInForDay = (place: number): boolean =>
+    /\b(coalesce|ifnull|max|min) \( [^()]*,$/i.test(tokens.slice(Math.max(0, place - 6), place).join(' ')) &&
+    columnAt(place - 2)?.[1].type === 'date'
+
   /** What a column is read as where it isn't taken as it stands: blanks are missing, and moments on their days. */
   function expressionOf(at: number, own: string, first: number, column: Column, use: Place): string {
     const isAsked = /\b(count|coalesce|ifnull) \(( distinct)?$/i.test(spaced(first - 3, first))
@@ -193,7 +198,8 @@ export function readConstants(
     // "case rate when '13%'" compares what is written.
     const isWritten = /^when$/i.test(tokens[place - 1] ?? '')
     const isCalculated = [place - 1, place + 1].some((each) => /^[-+]$/.test(tokens[each] ?? ''))
-    const isDay = isWrittenDay(constant) && (isCalculated || takesDays(tokens, place))
+    const isDay =
+      isWrittenDay(constant) && (isCalculated || takesDays(tokens, place) || standsInForDay(place))
     if (isDay) read[place] = timesIn(constant)?.[0]
     if (constant === undefined || isDay || isWritten || !(isCounted || meetsNumber(place))) continue
     read[place] = readNumber(constant) ?? constant
