@@ -26,9 +26,12 @@ export function gridOf({ gridControls }: Grids, body: string): TableDescriptor |
   return gridControls.find((grid) => shows(grid, body))
 }
 
-/** The one of that name. */
+/**
+ * The one of that name, else of that body: designers copy and rename grids, and the scripts that add up their rows go on asking
+ * for "order_lines".
+ */
 export function gridNamed({ gridControls }: Grids, name: string): TableDescriptor | undefined {
-  return gridControls.find((grid) => grid.name === name)
+  return gridControls.find((grid) => grid.name === name) ?? gridControls.find((grid) => shows(grid, name))
 }
 
 export function gridsOf({ gridControls }: Grids, body: string): TableDescriptor[] {

@@ -58,7 +58,7 @@ test.each([
   expect([host.pdfvisible, decodeURIComponent(host.pdfurl)]).toEqual([true, shown])
 })
 
-test('a column is summed by its grid or its rows', () => {
+test('a column is summed by its grid, by the body that this shows, or by its rows', () => {
   vi.spyOn(console, 'error').mockImplementation(() => undefined)
   const alert = vi.fn()
   vi.stubGlobal('alert', alert)
@@ -70,7 +70,8 @@ test('a column is summed by its grid or its rows', () => {
   })
   host.data.lines = [{}, { qty: '' }, { qty: '2' }, { qty: 3 }]
   host.remotedata.far = [{ qty: 7 }]
-  expect(['grid', 'far', 'none'].map((grid) => host.columnSum(grid, 'qty'))).toEqual([5, 7, undefined])
+  const sums = ['grid', 'far', 'lines', 'none'].map((grid) => host.columnSum(grid, 'qty'))
+  expect(sums).toEqual([5, 7, 5, undefined])
   expect([[], [{ qty: null }], [{ qty: 'x' }]].map((rows) => host.columnSum(rows, 'qty'))).toEqual([
     0,
     0,
