@@ -116,7 +116,13 @@ function* offersIn({ controls: design, btnstatus }: StoredDesign, { find }: Rend
     yield { title, signs: [owner] }
     if (isOn(control.addrow))
       yield { title: `${title}.${getLang('显示增删行按钮')}`, signs: [`adds to ${owner}`], owner }
-    for (const column of cols) if (!isOff(column.visible)) yield* entriesOf(column, owner)
+    for (const column of cols) {
+      if (isOff(column.visible)) continue
+      // Lines are deleted and copied by it.
+      if (column.coltype === 'selection')
+        yield { title: `${title}.${getLang('选择列')}`, signs: [`selects in ${owner}`], owner }
+      yield* entriesOf(column, owner)
+    }
   }
 }
 
