@@ -78,8 +78,17 @@ test('an entry of a menu that is removed, and a chart that is hidden', () => {
 })
 
 test('the column of boxes by which lines are selected', () => {
-  const lines = (...cols: ControlDescriptor[]) => ({ type: 'table', name: 'l', title: '明细', datasource: 'lines', cols })
-  const [boxes, text] = [{ coltype: 'selection', visible: true }, { field: 'memo', visible: true }]
+  const lines = (...cols: ControlDescriptor[]) => ({
+    type: 'table',
+    name: 'l',
+    title: '明细',
+    datasource: 'lines',
+    cols,
+  })
+  const [boxes, text] = [
+    { coltype: 'selection', visible: true },
+    { field: 'memo', visible: true },
+  ]
   const told = lostUses(designOf(lines(boxes, text)), { ...designOf(lines(text)), datasource: [], kind })
   expect(told).toEqual(['明细.选择列 已删除、隐藏、锁定或改作他用，用户不能再使用或填写'])
 })

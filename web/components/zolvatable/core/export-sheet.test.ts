@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import '@/lib/test-page'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import type { GridColumn } from '@common/design'
 import { columnTree, leafColumns } from './columns'
 import { cellText } from './cell-text'
@@ -56,6 +56,21 @@ test('numbers and dates have the form of their columns, and room for it', () => 
     formats: ['#,##0.00', 'yyyy"年"m"月"d"日" hh:mm', undefined],
     widths: [80, 161, 80],
   })
+})
+
+test('a cell that keeps the colours of its page is not black in a sheet', () => {
+  onTestFinished(() => void vi.restoreAllMocks())
+  vi.spyOn(CSS, 'supports').mockReturnValue(true)
+  const surface = {
+    get fillStyle() {
+      return '#000000'
+    },
+    set fillStyle(_colour) {
+      // Stays black, as in browsers for what has no colour of its own.
+    },
+  }
+  vi.spyOn(HTMLCanvasElement.prototype, 'getContext').mockReturnValue(surface as CanvasRenderingContext2D)
+  expect(exportColours('background: unset; color: var(--text)')).toBeUndefined()
 })
 
 test('the colours of a style script reach their cells, by the rows’ places in the whole list', () => {

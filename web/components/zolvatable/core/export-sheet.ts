@@ -125,6 +125,9 @@ export function exportColours(answer: unknown): CellColours | undefined {
 
 const digits = new Map<string, string>()
 
+/** These take the colour from the page, which a drawing surface reads as black. */
+const ofPage = /^(inherit|initial|unset|revert(-layer)?|currentcolor)$|var\(/
+
 /** A colour in any form of style sheets as hexadecimal digits. */
 function digitsOf(value: unknown): string {
   const text = textOf(value).trim().toLowerCase()
@@ -132,7 +135,8 @@ function digitsOf(value: unknown): string {
   const known = digits.get(text)
   if (known !== undefined) return known
   // Colours that are partly transparent have none.
-  const found = CSS.supports('color', text) ? (/^#(.*)/.exec(colorNameToHex(text))?.[1] ?? '') : ''
+  const isColour = CSS.supports('color', text) && !ofPage.test(text)
+  const found = isColour ? (/^#(.*)/.exec(colorNameToHex(text))?.[1] ?? '') : ''
   digits.set(text, found)
   return found
 }
