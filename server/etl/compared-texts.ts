@@ -53,11 +53,15 @@ export function textFaults(column: ColumnOf, { isOrder, isBeginning, constants =
   const dayOf = (time?: number) => time && new Date(time).setHours(0, 0, 0, 0)
   const isByDay = read === timeIn && hasDays && !isBeginning
   // Beside another column "0012" may be 12, while groups have both as codes.
-  const zeros = isGroup ? '' : /^0+(?=\d)/
-  const meaningOf = (text: string) =>
+  const meaningBy = (zeros: RegExp | string) => (text: string) =>
     read ? ((isByDay ? dayOf(read(text)) : read(text)) ?? text) : codeIn(text).replace(zeros, '')
   const isOther = ([one, other]: Pair) => !types.has('number') || Number(one) !== Number(other)
-  const pair = writtenOtherwise(values, others, meaningOf, isGroup).find(isOther)
+  const pairs = [
+    ...writtenOtherwise(values, others, meaningBy(isGroup ? '' : /^0+(?=\d)/), isGroup),
+    // Where "00012346" has met its own kind, "12346" may be left over. The codes "007" and "7" are two.
+    ...(beside && !isGroup ? writtenOtherwise(others, values, meaningBy(/^0+(?=\d{4})/)) : []),
+  ]
+  const pair = pairs.find(isOther)
   if (pair) {
     const [one, other] = [quoted(pair[0]), quoted(pair[1])]
     const fault = read
@@ -67,8 +71,8 @@ export function textFaults(column: ColumnOf, { isOrder, isBeginning, constants =
   }
   if (!read || !isOrder) return told
   // A word has no place among amounts or dates: "待定" comes after all of them.
-  const pairs = texts.slice(1).map((text, at) => [texts[at] ?? text, text] as const)
-  const wrong = pairs.find(([one, other]) => !(Number(read(one)) <= Number(read(other))))
+  const neighbours = texts.slice(1).map((text, at) => [texts[at] ?? text, text] as const)
+  const wrong = neighbours.find(([one, other]) => !(Number(read(one)) <= Number(read(other))))
   if (wrong)
     told.push(
       say`字段[${field}]按文字比较：“${quoted(wrong[0])}”小于“${quoted(wrong[1])}”。要按数字或日期比较，请在输入节点中修改字段类型，不要先清洗成文本`,

@@ -803,6 +803,14 @@ const refusals: [message: string, nodes: Record<string, Node>][] = [
     },
   ],
   [
+    '节点[j]：字段[invoice]有两种写法：“12346”不等于“00012346”',
+    {
+      a: values("'00012346' as invoice"),
+      b: values("'00012346' as invoice", "'12346'"),
+      j: ['link1', 'a b', join('a', { b: 'invoice=invoice' })],
+    },
+  ],
+  [
     '节点[j]：字段[code]有两种写法：“b02 ”不等于“B02”',
     {
       a: values("'A01' as code", "'b02 '"),
