@@ -6,7 +6,7 @@ import { compressPicture } from '@/lib/files/pictures'
 import { getFileType } from '@/lib/format/files'
 import { uuid } from '@/lib/format/keys'
 import { toast } from '@/lib/messages'
-import { failureText } from '@/lib/request/failure'
+import { failureText, TransportError } from '@/lib/request/failure'
 import { tellFailure } from '@/lib/tell-failure'
 import { getLang } from '@/lib/translation'
 import type { FileEdits } from '@/components/host/record/open-record'
@@ -40,11 +40,18 @@ export function sending(
   onUploaded: (files: FileEntry[]) => void,
 ): Omit<SendingFiles, 'sending'> & { sending: ComputedRef<Sending[]> } {
   let last: Promise<unknown> = Promise.resolve()
+  let waiting = 0
 
-  /** Files stand in the order in which they arrive: that is the one in which they were picked. */
+  /**
+   * Files stand in the order in which they arrive: that is the one in which they were picked. Whoever gives up
+   * waiting for one has given up those behind it, too.
+   */
   function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
-    const done = last.then(work)
-    last = done.catch(() => undefined)
+    if (!waiting++) last = Promise.resolve()
+    const done = last.then(work).finally(() => waiting--)
+    last = done.catch((error: unknown) => {
+      if (waiting && error instanceof TransportError && error.reason === 'late') throw error
+    })
     return done
   }
 

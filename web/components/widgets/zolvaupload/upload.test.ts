@@ -113,6 +113,18 @@ test('files that are picked together stand in the order in which they were picke
   expect(arrived).toEqual(['page1', 'page2', 'page3'])
 })
 
+test('files that wait for one that does not get through fail with it, and each may be sent again', async () => {
+  const { upload } = await controlOf({})
+  store.mockRejectedValueOnce(new TransportError('late'))
+  store.mockImplementation((_, { name }: File) => Promise.resolve(stored(name)))
+  const before = store.mock.calls.length
+  await upload.pick(['page1', 'page2', 'page3'].map(file))
+  expect(store.mock.calls.length - before).toBe(1)
+  expect(upload.sending.map(({ fault }) => Boolean(fault))).toEqual([true, true, true])
+  for (const one of [...upload.sending]) await upload.retry(one)
+  expect(names(upload)).toEqual(['page1', 'page2', 'page3'])
+})
+
 test('a new record gets one key for its files, and the save its real one', async () => {
   const { upload, props } = await controlOf({})
   const key = props.modelValue
