@@ -49,7 +49,6 @@ function formOf(data: object = {}, members: Partial<FormHost> = {}): FormHost {
     approvehead: {},
     apporvebodys: [],
     setButtonStatus: vi.fn(),
-    setRules: vi.fn(),
     readAgain: vi.fn(() => Promise.resolve()),
     loadListData: vi.fn(),
     refreshList: vi.fn(),
@@ -278,14 +277,21 @@ test.each<[string, Partial<HostState>, string]>([
 })
 
 test('a record that lacks what its form has come to demand is submitted once it is there, and taken back at any time', async () => {
-  const host = formOf({}, { rules: { memo: [{ required: true, message: '备注不能为空' }] } })
+  const memo = { field: 'memo', title: '备注', type: 'text', options: { required: true } }
+  const host = formOf({}, { inputControls: [memo] })
   await host.commitVoucher(true)
-  expect(messages.toast.warning).toHaveBeenCalledWith('备注不能为空')
+  expect(messages.toast.warning).toHaveBeenCalledWith('[备注] 不能为空')
   expect(callOperation).not.toHaveBeenCalled()
   await host.commitVoucher(false)
   host.data.memo = '急用'
   await host.commitVoucher(true)
   expect(sent('sysrun_flowcommit').map((asked) => asked?.comtype)).toEqual(['0', '1'])
+
+  // A script of the form has the last word, as at the save.
+  host.data.memo = ''
+  host.changeRule([])
+  await host.commitVoucher(true)
+  expect(sent('sysrun_flowcommit')).toHaveLength(3)
 })
 
 test('urging sends a readable note and shows at once; a failure keeps the dialog', async () => {

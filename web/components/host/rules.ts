@@ -26,6 +26,8 @@ export interface Rules {
   lacksHiddenItems: boolean
   headFieldVisible: boolean
   setRules(clear?: boolean): void
+  /** Edits begin with the rules of the design; a record that is only read has none until they are asked for here. */
+  ensureRules(): void
   changeRule(fields: string[]): void
   checkValidate(): boolean
   clearValidate(): void
@@ -53,13 +55,15 @@ export function showDemanded(host: Host & Rules, fields: readonly string[]): voi
   if (hidden.length) host.setHeadVisible(hidden, true)
 }
 
+const addNone = () => undefined
+
 export const rules: HostFeature<Rules> = (host) => {
   /** Filter inputs hold no value of the record; lists check them when they load. */
   const recordInputs = (inputs = headInputsOf(host)) => inputs.filter(({ isfilter }) => !isOn(isfilter))
 
   type Made = Record<string, Rule[]>
   /** Writes the rule of an input, as the last of `setRules` and `changeRule` wants it. */
-  let addRule: (made: Made, control: ControlDescriptor) => void = () => undefined
+  let addRule: (made: Made, control: ControlDescriptor) => void = addNone
   /** The fields whose rules come from inputs. With a part its inputs go, and nobody can fill them. */
   const ruled = new Set<string | undefined>()
 
@@ -141,12 +145,16 @@ export const rules: HostFeature<Rules> = (host) => {
 
     setRules(clear) {
       const asked = (host.isapproving && host.approvehead?.require) || []
-      makeRules((made, control) => {
+      const addDesigned: typeof addRule = (made, control) => {
         const required = isOn(control.options?.required) || asked.includes(control.field ?? '')
-        if (clear || !control.field || !(required || control.regex)) return
+        if (!control.field || !(required || control.regex)) return
         made[control.field] = [ruleOf(control, { required, mustFill: required, isEmpty: isUnfilled, note })]
-      })
+      }
+      makeRules(clear ? addNone : addDesigned)
       host.clearValidate()
+    },
+    ensureRules() {
+      if (addRule === addNone) host.setRules()
     },
     changeRule(fields) {
       host.setRules(true)

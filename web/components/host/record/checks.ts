@@ -62,6 +62,7 @@ export function* contentProblems(host: FormHost): Generator<string> {
       .map((row, place) => ({ row, place, sent: row }))
       .filter(({ row }) => body.isSent && isLine(row)),
   })
+  host.ensureRules()
   yield* headRules(host)
   yield* savedBodies(host, bodiesNow(host).map(wholeBody))
 }
