@@ -19,6 +19,7 @@ afterAll(() => server.stop())
 interface Reply<Result> {
   bsuc: boolean
   msg: string
+  notice?: string
   result: Result
 }
 
@@ -532,6 +533,20 @@ it('a copy leaves out files, and no text whatever was filed under its field', as
   const early = await call<{ data: unknown }>('sysrun_copyvouher', { vo: 'order', key: awaiting })
   if (form) forms.set('order', form)
   expect(early.result.data).toMatchObject({ head: [{ ccustomername: '河畔公司', caddress: '' }] })
+})
+
+it('whoever copies a record with files, its own or those of its lines, reads that they were left out', async () => {
+  const drawing = randomUUID()
+  await upload(drawing, 'a.png', { field: 'cdrawing' })
+  const [plain, drawn, withContract] = [
+    await saveOrder({}),
+    await saveOrder({}, { cdrawing: drawing }),
+    await saveOrder({}),
+  ]
+  await upload(withContract, 'contract.pdf')
+  const noticeFor = async (key: string) => (await call('sysrun_copyvouher', { vo: 'order', key })).notice
+  expect(await noticeFor(plain)).toBe('')
+  for (const key of [drawn, withContract]) expect(await noticeFor(key)).toContain('没有复制')
 })
 
 it('an archive is as large as it says, with every name once', async () => {

@@ -50,8 +50,16 @@ function fileFields(db: Db, model: string): string[] {
   return ['', ...named]
 }
 
-/** Empties what names files in a head, or in the rows of a body. Other texts stay, whatever somebody has filed under their field. */
-export function dropFileKeys(db: Db, { code }: DataModel, rows: readonly Row[]): void {
+/**
+ * Empties what names files in a head and its lines, and gives whether there was any. Other texts stay, whatever somebody has
+ * filed under their field.
+ */
+export function dropFileKeys(db: Db, { code }: DataModel, rows: readonly Row[]): boolean {
+  let isAnyDropped = false
+  const drop = (row: Row, name: string) => {
+    row[name] = ''
+    isAnyDropped = true
+  }
   for (const field of fileFields(db, code)) {
     const name = namingField(field)
     const values = JSON.stringify([...new Set(rows.map((row) => row[name]).filter(Boolean))])
@@ -64,14 +72,15 @@ export function dropFileKeys(db: Db, { code }: DataModel, rows: readonly Row[]):
       field,
     )
     const named = new Set<unknown>(found)
-    for (const row of rows) if (named.has(row[name])) row[name] = ''
+    for (const row of rows) if (named.has(row[name])) drop(row, name)
   }
   // A phone may still have to send the file.
   for (const field of new Set(formsWithModel(db, code).flatMap(({ uses }) => [...uses.uploadFields])))
     for (const row of rows) {
       const value = String(row[field] ?? '')
-      if (isMadeUp(value) && !fileNamed(db, value)) row[field] = ''
+      if (isMadeUp(value) && !fileNamed(db, value)) drop(row, field)
     }
+  return isAnyDropped
 }
 
 /** Rows have a picture or two. */

@@ -300,14 +300,16 @@ export const recordOperations = [
       // The copy is a new record: with a number, rows, files and an approval of its own.
       delete head.zolva_timstamp
       for (const name of ['keyid', ...stateFieldsOf(model)]) head[name] = ''
-      dropFileKeys(db, model, [head])
+      const lines = (model.bodies ?? []).flatMap(({ name }) => data[name] ?? [])
+      for (const line of lines) line.linekey = ''
+      const hadFiles =
+        dropFileKeys(db, model, [head, ...lines]) ||
+        db.has('select 1 from files where model = ? and record_key = ?', model.code, key)
       head[model.key] = model.numbering ? awaitsNumber : ''
-      for (const body of model.bodies ?? []) {
-        const rows = data[body.name] ?? []
-        dropFileKeys(db, model, rows)
-        for (const row of rows) row.linekey = ''
-      }
-      return { data }
+      return reply({
+        result: { data },
+        notice: hadFiles ? '原单据的附件和图片没有复制，需要时请重新上传' : '',
+      })
     },
   ),
 

@@ -328,8 +328,10 @@ test('a copy is a new record whose rows are all shown and sent', async () => {
     headInputs: [kind],
   })
   const { data } = stored('甲')
-  answer({ data: { ...data, head: [{ ...data.head[0], ctypecode: 'taken away' }] } })
+  const result = { data: { ...data, head: [{ ...data.head[0], ctypecode: 'taken away' }] } }
+  vi.mocked(callOperation).mockResolvedValueOnce({ bsuc: true, result, notice: '附件没有复制' })
   await host.copyVoucher('7')
+  expect(messages.toast.note).toHaveBeenCalledWith('附件没有复制', expect.any(Number))
   expect(host.data.ctypecode).not.toBe('taken away')
   const [, asked] = vi.mocked(callOperation).mock.lastCall ?? []
   expect(asked).toMatchObject({ bodyf: '{"lines":["goods$name"]}' })

@@ -155,6 +155,7 @@ export const commands: FormFeature<Commands> = (host) => {
         for (const field of [...fieldsOfEntry(host), ...fieldsNotOffered(host, copied)]) delete copied[field]
         Object.assign(host.data, copied)
       }
+      if (reply.notice) toast.note(reply.notice, 6000)
       void nextTick(() => startTyping())
       onCopied?.()
     },
