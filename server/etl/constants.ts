@@ -123,6 +123,13 @@ export function readConstants(
     return sign > start && first === (tokens[last - 1] === '.' ? last - 2 : last) ? columnAt(last) : undefined
   }
 
+  /** The column of a query among whose rows another one is looked for: "code not in (select code from …)". */
+  function columnWithin(place: number): ColumnOf | undefined {
+    const asked = /^(not )?in \( select (distinct )?(\S+ \. )?\S+ from\b/i.exec(spaced(place + 1, place + 10))
+    const within = asked && columnAt(place + asked[0].split(' ').length - 1)
+    return within && within[1] !== columnAt(place)?.[1] ? within : undefined
+  }
+
   /** As in "ifnull(paid, '2026/3/31')", or where the earlier of both counts. */
   const standsInForDay = (place: number): boolean =>
     /\b(coalesce|ifnull|max|min) \( [^()]*,$/i.test(tokens.slice(Math.max(0, place - 6), place).join(' ')) &&
@@ -188,7 +195,10 @@ export function readConstants(
     const equal = equality.exec(words.slice(use.start, use.end).join(' ').replace(reversed, '$1$4 $3 $2'))
     if (equal && call === undefined) testEach(column, use.start, use.end, equal)
     // Told once, from the left side. Each line of a ledger lacks one of its amounts.
-    const beside = column.type === 'text' && at < use.end - 1 ? columnBeside(at, use) : undefined
+    const beside =
+      column.type === 'text'
+        ? ((at < use.end - 1 ? columnBeside(at, use) : undefined) ?? columnWithin(at))
+        : undefined
     return [...faults, ...textFaults(found, use), ...(beside ? textFaults(found, { beside }) : [])]
   })
   // Sums and counts are numbers, whatever they are called.

@@ -670,10 +670,14 @@ const refusals: [message: string, nodes: Record<string, Node>][] = [
     '节点[q]：字段[code]有两种写法：“C0001”不等于“',
     { q: query(`select p from periods where ${where}`) },
   ]),
-  [
+  ...[
+    'left join periods b on a.code = b.typed',
+    'where code not in (select typed from periods)',
+    'where a.code in (select distinct b.typed from periods b)',
+  ].map((rest): [string, Record<string, Node>] => [
     '节点[q]：字段[code]有两种写法：“C0002”不等于“c0002”',
-    { q: query('select b.p from periods a left join periods b on a.code = b.typed') },
-  ],
+    { q: query(`select a.p from periods a ${rest}`) },
+  ]),
   [
     '节点[t]：[订单类型]中存的是“sample”，不是“样品”',
     { t: table('vo_order', { conncode: 'company', where: "ctypecode = '样品'" }) },
