@@ -135,6 +135,26 @@ test('giving up shows the old record; when it cannot be loaded, editing goes on'
   expect(messages.toast.hint).toHaveBeenCalledWith('操作已取消')
 })
 
+test('whoever gives up an edit reads which of its files the record keeps', async () => {
+  const host = formOf()
+  const attach = (name: string, key: string) => host.fileedits.added.push({ fileid: name, name, key })
+  void host.editVoucher()
+  attach('wrong.pdf', '7')
+  attach('removed.pdf', '7')
+  host.fileedits.removed.push('removed.pdf')
+  attach('of a field.png', 'own key')
+  answer(stored('甲'))
+  await host.giveUp()
+  const told = vi.mocked(messages.toast.warning).mock.calls.map(([text]) => String(text))
+  expect(told).toEqual([expect.stringContaining('仍在单据中：wrong.pdf。')])
+
+  await host.addVoucher()
+  attach('of a new record.pdf', 'made up')
+  answer(stored('甲'))
+  await host.giveUp()
+  expect(messages.toast.warning).toHaveBeenCalledOnce()
+})
+
 test('a record is open for late answers until another one has come, and so is one that begins after a deletion', async () => {
   const host = formOf()
   void host.editVoucher()

@@ -18,6 +18,7 @@ import { displayColumns } from './record/ask'
 import { beginRows } from './record/changes'
 import { fieldsNotOffered, fieldsOfEntry, firstToFill, startRows } from './record/defaults'
 import { readRecord } from './record/read'
+import { tellKeptFiles } from './record/uploads'
 import { awaitedFields } from './references'
 import { confirmLoss } from './unanswered'
 
@@ -103,7 +104,10 @@ export const commands: FormFeature<Commands> = (host) => {
     async giveUp() {
       host.setButtonName('button_giveup')
       if (!(await confirmLoss(host, '确定要放弃当前操作吗', '放弃'))) return toast.hint('操作已取消')
-      if (await leaveFor(host, host.oldkeyid)) host.setRules(true)
+      const { fileedits } = host
+      if (!(await leaveFor(host, host.oldkeyid))) return
+      host.setRules(true)
+      tellKeptFiles(host, fileedits)
     },
 
     async deleteVoucher(buttonName, onDeleted) {

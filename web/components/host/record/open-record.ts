@@ -20,12 +20,19 @@ export interface Unanswered {
 
 export const noUnanswered = (): Unanswered => ({ edits: {}, fields: [], lines: {} })
 
+export interface AddedFile {
+  fileid: string
+  name: string
+  /** Under which it is filed: for a class of files that of the record. */
+  key: string
+}
+
 /** What has been done to the files of a record. */
 export interface FileEdits {
   /** The ids of those that the user has removed from their classes, which the next save takes away. */
   removed: string[]
-  /** The ids of those that have come. A stored record has them at once, so whoever removes one again waits for no save. */
-  added: string[]
+  /** Those that have come. A stored record has them at once, so whoever removes one again waits for no save. */
+  added: AddedFile[]
   /** Those on their way to the server, and those that did not get there. */
   sending: SentFile[]
 }

@@ -12,6 +12,7 @@ import type { Host, Row } from '../host'
 import { itemsOn } from '../items'
 import { hiddenInLines, identityOf, inputsOnPage } from '../on-page'
 import type { UploadControl } from '../registries'
+import type { FileEdits } from './open-record'
 import type { SavedBody } from './request'
 import { rowNow } from './row-memory'
 
@@ -103,6 +104,14 @@ export function callOffFailed(files: readonly SentFile[]): void {
 export function callOffLate({ id, file }: Pick<SentFile, 'id' | 'file'>): void {
   toast.warning(say`“${typed(file.name)}”上传完成时单据已经切换，文件没有保存`)
   void callOffUpload(id).catch(console.warn)
+}
+
+/** An edit is given up, but the files that came with it were stored at once. Some people want them. */
+export function tellKeptFiles({ data }: Host, { added, removed }: FileEdits): void {
+  const kept = added.filter(({ fileid, key }) => key === String(data.vofileid) && !removed.includes(fileid))
+  if (!kept.length) return
+  const names = kept.map(({ name }) => typed(name))
+  toast.warning(say`刚才上传的附件仍在单据中：${names}。传错的请修改单据后删除`, 8000)
 }
 
 /** What is told in place of saving or sending: what goes would lack files that the user sees on the page. */

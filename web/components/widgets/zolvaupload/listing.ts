@@ -97,10 +97,12 @@ export function listing(
       upload.curupload = entry
       if (upload.value !== key) upload.setValue(key)
       // One that is sent again may be listed already, or have been removed meanwhile.
-      const isOther = (fileid: string) => fileid !== entry.fileid
-      upload.edits.removed = upload.edits.removed.filter(isOther)
-      upload.edits.added.push(entry.fileid)
-      show([...upload.fileList.filter(({ fileid }) => isOther(fileid)), entry])
+      const { fileid, name } = entry
+      const isOther = (one: { fileid: string }) => one.fileid !== fileid
+      const { edits } = upload
+      edits.removed = edits.removed.filter((removed) => removed !== fileid)
+      edits.added = [...edits.added.filter(isOther), { fileid, name, key }]
+      show([...upload.fileList.filter(isOther), entry])
       return true
     },
 
@@ -132,7 +134,7 @@ export function listing(
       const { fileid } = entry
       if (!isPictureText) {
         try {
-          const waitsForSave = isOfRecord && !edits.added.includes(fileid)
+          const waitsForSave = isOfRecord && !edits.added.some((one) => one.fileid === fileid)
           const request = { fileid, atttype, ...(waitsForSave && { withsave: '1' }) }
           const ask = async () => accepted(await callOperation('sysrun_deletefile', request))
           await upload.form.pending.during(ask, upload.row)

@@ -239,10 +239,11 @@ test('what is removed goes with the save, and is back when the edit is given up'
 
 test('a file that was picked by mistake leaves a stored record at once, whatever becomes of the edit', async () => {
   call.mockResolvedValueOnce(listed('a'))
-  const { upload } = await controlOf({}, { modelValue: 'one' })
+  const { upload, host } = await controlOf({}, { modelValue: 'one' })
   vi.mocked(confirm).mockResolvedValue(true)
   store.mockResolvedValueOnce(stored('wrong'))
   await upload.pick([file('wrong.txt')])
+  expect(host.fileedits?.added).toEqual([{ fileid: 'wrong', name: 'wrong.txt', key: 'one' }])
   for (const entry of [...upload.fileList]) await upload.remove(entry)
   expect(call.mock.calls.slice(-2).map(([, request]) => request)).toEqual([
     { fileid: 'a', atttype: '', withsave: '1' },
