@@ -26,12 +26,9 @@ export function gridOf({ gridControls }: Grids, body: string): TableDescriptor |
   return gridControls.find((grid) => shows(grid, body))
 }
 
-/**
- * The one of that name, else of that body: designers copy and rename grids, and the scripts that add up their rows go on asking
- * for "order_lines".
- */
+/** The one of that name. */
 export function gridNamed({ gridControls }: Grids, name: string): TableDescriptor | undefined {
-  return gridControls.find((grid) => grid.name === name) ?? gridControls.find((grid) => shows(grid, name))
+  return gridControls.find((grid) => grid.name === name)
 }
 
 export function gridsOf({ gridControls }: Grids, body: string): TableDescriptor[] {

@@ -8,6 +8,7 @@ import { server } from '@/lib/server'
 import { formulaDialog } from './formula'
 import type { FormHost } from './host'
 import { previews } from './previews'
+import type { GridHandle } from './registries'
 import { fakeHost } from './testing'
 
 vi.mock('@/lib/messages')
@@ -66,12 +67,14 @@ test('a column is summed by its grid, by the body that this shows, or by its row
     gridControls: [
       { name: 'grid', datasource: 'Lines', cols: [] },
       { name: 'far', datasource: 'far', cols: [] },
+      { name: 'turned', datasource: 'months', bpivot: 1, cols: [] },
     ],
+    tbrefs: { turned: { linesNow: () => [{ qty: 9 }] } as unknown as GridHandle },
   })
   host.data.lines = [{}, { qty: '' }, { qty: '2' }, { qty: 3 }]
   host.remotedata.far = [{ qty: 7 }]
-  const sums = ['grid', 'far', 'lines', 'none'].map((grid) => host.columnSum(grid, 'qty'))
-  expect(sums).toEqual([5, 7, 5, undefined])
+  const sums = ['grid', 'far', 'lines', 'months', 'none'].map((grid) => host.columnSum(grid, 'qty'))
+  expect(sums).toEqual([5, 7, 5, 9, undefined])
   expect([[], [{ qty: null }], [{ qty: 'x' }]].map((rows) => host.columnSum(rows, 'qty'))).toEqual([
     0,
     0,

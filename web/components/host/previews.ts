@@ -13,7 +13,7 @@ import { failureText } from '@/lib/request/failure'
 import { textOf } from '@/lib/format/text'
 import { callOperation } from '@/lib/request/operation'
 import { baseUrl } from '@/lib/server'
-import { gridNamed, keepsRows, sourceOf } from './bodies'
+import { gridNamed, gridOf, keepsRows, sourceOf } from './bodies'
 import { orAlert } from './busy-or-alert'
 import type { StoredFile } from './drafts'
 import type { HostFeature, Row } from './host'
@@ -59,12 +59,15 @@ export const previews: HostFeature<Previews> = (host) => {
     return widget
   }
 
+  /** Designers copy and rename grids, and the scripts that add up their rows go on asking for "order_lines". */
+  const gridWith = (name: string) => gridNamed(host, name) ?? gridOf(host, name)
+
   /** The rows of a list or of a grid's data source. */
   function rowsOf(grid: string | Row[]): readonly Row[] | undefined {
     if (typeof grid !== 'string') return grid
-    const control = gridNamed(host, grid)
+    const control = gridWith(grid)
     if (!control) return undefined
-    const pivoted = keepsRows(host, control) ? host.tbrefs[grid]?.linesNow() : undefined
+    const pivoted = keepsRows(host, control) ? host.tbrefs[control.name]?.linesNow() : undefined
     if (pivoted) return pivoted
     const dataSource = sourceOf(control)
     return (host.data[dataSource] ?? host.remotedata[dataSource] ?? []) as Row[]
@@ -73,7 +76,7 @@ export const previews: HostFeature<Previews> = (host) => {
   /** Copies, drafts and rows that scripts have made lack what nobody has entered yet. */
   function hasField(grid: string | Row[], rows: readonly Row[], field: string): boolean {
     if (rows.some((row) => Object.hasOwn(row, field))) return true
-    const control = typeof grid === 'string' && gridNamed(host, grid)
+    const control = typeof grid === 'string' && gridWith(grid)
     return !!control && field in (host.bodyitems[sourceOf(control)]?.items ?? {})
   }
 
