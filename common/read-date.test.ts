@@ -170,6 +170,9 @@ test.each([
   ['10-31', '2026-10-01', 2026],
   ['1-5', '2026-12-30', 2027],
   ['2025-12-31', '2027-01-01', 2025],
+  ['1-3', '2027-01-03 10:00', 2027],
+  ['6:00', '2027-01-03 20:00', 2027],
+  ['18:00', '2027-02-01 09:00', 2027],
 ])('a list that is asked for %s in January, from %s on, is asked for %s', (text, start, year) => {
   const january = new Date(2027, 0, 3)
   const day = askedOn(text, undefined, january, start === undefined ? undefined : readDate(start))

@@ -306,11 +306,13 @@ export const isFarAhead = (text: string, pattern: string | undefined, now: Date)
 
 /**
  * The same as `writtenOn` for who looks for what there is: records hold plans for October, while lists are asked for the last
- * one. A range ends after its start.
+ * one. A range doesn't end on a day before its start.
  */
 export function askedOn(text: string, pattern: string | undefined, now: Date, start?: Date): Date {
   const asked = isFarAhead(text, pattern, now) ? yearBefore(now) : writtenOn(text, pattern, now)
-  const isBehind = (day: Date) => start && Number(readDate(text, pattern, day)) >= start.getTime()
+  if (!start || isTimeAlone(text)) return asked
+  const first = new Date(start).setHours(0, 0, 0, 0)
+  const isBehind = (day: Date) => Number(readDate(text, pattern, day)) >= first
   return [asked, now, yearsFrom(now, 1)].find(isBehind) ?? asked
 }
 
