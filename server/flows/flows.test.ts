@@ -332,6 +332,11 @@ it.each<[what: string, changed: Record<string, Partial<Form>>, open: string]>([
     'record log comments talk',
   ],
   [
+    'in use beside one that gives its readers the button, for their own records',
+    { own: { limits: ownRecords, buttonRights: { button_del: 'user' } } },
+    'record log comments talk deletion',
+  ],
+  [
     'in use for readers, beside one in which everybody deletes their own records',
     {
       request: { buttonRights: { button_del: 'designer' } },

@@ -285,8 +285,10 @@ export function checkButton(
   const giving = inUseFirst(restricting).filter(
     (form) => mayUse(user, form.rights) && mayPress(form, button, db, user),
   )
-  // Whoever may use it for their own records may not do so for all that other forms show them.
-  if (restricting.length) checkShownIn(giving, model, key, caller)
+  if (!restricting.length) return
+  // Whoever may use it for their own records may not do so for those that a form shows them without it.
+  const open = openingForms(model.code, caller, key).filter((form) => !isRestricted(form, button))
+  checkShownIn(giving.length ? [...giving, ...open] : [], model, key, caller)
 }
 
 /** The data model, also for designers: they draw flows about models whose records they don't use themselves. */
