@@ -307,6 +307,11 @@ export function comparisonsIn(tokens: string[], fields: ModelField[] = [], amoun
     /** Whether a name stands for a computed day. */
     givesDay: (name: string, days: Days) => givingDays(days).isNamed(name),
     useOf,
+    /** The function that takes a value as it stands, and where its arguments are. */
+    callAround(place: number): { call: string; start: number; end: number } {
+      const open = next(place, -1, opening)
+      return { call: word(open - 1), start: open + 1, end: partners.get(open) ?? open }
+    },
     /** Where the condition or column begins that a place belongs to. */
     startAround: (place: number): number => conditionAround(place).start,
     /** Where the condition begins and ends that compares a column, or the day of one, with something. */

@@ -240,8 +240,12 @@ it.each<[sql: string, meant?: string]>([
     "select no, date(due, '30 days'), date(due, (-2 * pieces) || ' days'), pieces + 1, '2026-03-02' from bills where due < '2026-03-16'",
   ],
   [
-    "select no, ifnull(b.due, '2026/3/31') - '2026/1/31', min(due, '2026/3/1') from bills b",
+    "select no, ifnull(b.due, '2026/3/31') - '2026/1/31', min(b.due, b.due, '2026/3/1') from bills b",
     "select no, julianday(ifnull(due, '2026-03-31')) - julianday('2026-01-31'), min(due, '2026-03-01') from bills",
+  ],
+  [
+    "select ifnull(max(due), '2026/3/31'), max('2026/3/1', due) from bills group by no",
+    "select ifnull(max(due), '2026-03-31'), max('2026-03-01', due) from bills group by no",
   ],
   [
     'select r.booked - r.day - 1 from receipts r',

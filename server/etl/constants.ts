@@ -131,9 +131,10 @@ export function readConstants(
   }
 
   /** As in "ifnull(paid, '2026/3/31')", or where the earlier of both counts. */
-  const standsInForDay = (place: number): boolean =>
-    /\b(coalesce|ifnull|max|min) \( [^()]*,$/i.test(tokens.slice(Math.max(0, place - 6), place).join(' ')) &&
-    columnAt(place - 2)?.[1].type === 'date'
+  function standsInForDay(place: number): boolean {
+    const { call, start, end } = comparisons.callAround(place)
+    return /^(coalesce|ifnull|max|min)\(\)$/.test(call) && daysIn(start, end).length > 0
+  }
 
   /** What a column is read as where it isn't taken as it stands: blanks are missing, and moments on their days. */
   function expressionOf(at: number, own: string, first: number, column: Column, use: Place): string {
