@@ -368,6 +368,17 @@ test.each([
   },
 )
 
+test('whoever asks for a whole year by a filter for each end gets this one', async () => {
+  setToday('2027/03/10')
+  const [first, last] = ['from', 'to'].map((field) => ({ type: 'date', field, isfilter: 1 }))
+  const inputControls = [first, last] as ControlDescriptor[]
+  const { host, find } = draw(last as ControlDescriptor, { inputControls })
+  host.filterdata.from = '2027/01/01'
+  await nextTick()
+  type(find('input'), '12-31')
+  expect(host.filterdata.to).toBe('2027/12/31')
+})
+
 test("a calendar marks the company's day, and opens in the month that is being typed", async () => {
   const { host, find } = draw({ type: 'date', field: 'f' })
   const input = find('input') as HTMLInputElement
