@@ -43,8 +43,24 @@ const signs: [word: RegExp, isNumber: boolean][] = [
 /** How many words are looked at for all values together: each may stand among thousands, and everybody waits meanwhile. */
 const mostSteps = 1_000_000
 
+/** An expression without what it asks to choose between its values: "case when amount > 5 then …", "iif(amount > 5, …)". */
+function withoutQuestions(expression: string[]): string[] {
+  /** For each open bracket and "case", whether a question stands there. */
+  const open: boolean[] = []
+  return expression.filter((word, at) => {
+    if (/^(end|\))$/.test(word)) open.pop()
+    if (/^(then|else)$/.test(word) || (word === ',' && open.length)) open[open.length - 1] = false
+    const isAsked = open.includes(true)
+    if (word === 'when') open[open.length - 1] = true
+    if (word === 'case') open.push(true)
+    if (word === '(') open.push(expression[at - 1] === 'iif()')
+    return !isAsked
+  })
+}
+
 /** The words that tell what an expression gives: arguments do where a function gives one of them back. */
-function givingWords(expression: string[], telling = choosing): string[] {
+function givingWords(written: string[], telling = choosing): string[] {
+  const expression = withoutQuestions(written)
   /** How many brackets are open within the call whose arguments tell nothing. */
   let hidden = 0
   return expression.filter((word, at) => {

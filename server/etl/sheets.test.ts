@@ -87,6 +87,16 @@ it.each<[sql: string, ...right: string[]]>([
     '2026-03 | 3',
     '2026-04 | 1',
   ],
+  [
+    "select case when amount >= 5 then '5以上' else '5以下' end as band, count(*) from books group by band order by 1",
+    '5以上 | 2',
+    '5以下 | 1',
+  ],
+  ["select iif(amount >= 5, '001', '002') as code from books", '001', '002', '001'],
+  [
+    "select id from (select id, case when amount > 5 then '5以上' else '5以下' end band from books) where band = '5以下'",
+    '2',
+  ],
   ['select id from ledger where debit = 1234.5 or credit = 7.3', '1', '3'],
   ["select id from ledger where debit >= '1,000'", '1'],
   ['select count(note), count(*) from ledger', '1 | 5'],
