@@ -379,9 +379,11 @@ test('a copy is of its own day and user, with what goes with them, but for what 
       ...Object.fromEntries(['cperson', 'csalesname', 'ccarer'].map(maker)),
       ...Object.fromEntries(['csales', 'ccustomer', 'ddue'].map((field) => [field, head(field)])),
       ddate: head('ddate', '@@date'),
+      ckind: head('ckind', 'plain'),
     },
     headInputs: [
       { type: 'text', field: 'cperson' },
+      { type: 'select', field: 'ckind', options: { options: [{ value: 'plain', label: '普通' }] } },
       { type: 'refer', field: 'csalesname', options: { retfield: 'csales,csalesname' } },
       { type: 'refer', field: 'ccustomer', options: { retfield: 'ccustomer,ccarer' } },
     ],
@@ -391,11 +393,23 @@ test('a copy is of its own day and user, with what goes with them, but for what 
   })
   const kept = { ccustomer: 'C1', ccarer: '李娜', ddue: '2026/12/17' }
   answer({
-    data: { head: [{ ...kept, cperson: '李娜', csalesname: '李娜', csales: 'lina', ddate: '2026/12/10' }] },
+    data: {
+      head: [
+        {
+          ...kept,
+          cperson: '李娜',
+          csalesname: '李娜',
+          csales: 'lina',
+          ddate: '2026/12/10',
+          ckind: 'project',
+        },
+      ],
+    },
   })
   await host.copyVoucher('7')
   const own = { cperson: '吴芳菲', csalesname: '吴芳菲', csales: 'wufangfei', ddate: '2027/01/02' }
-  expect(host.data).toMatchObject({ ...kept, ...own })
+  // Nobody can choose a project any more, and the default is another kind.
+  expect(host.data).toMatchObject({ ...kept, ...own, ckind: '' })
 })
 
 test('paging asks before it leaves unsaved data, and keeps it when there is no next record', async () => {

@@ -156,7 +156,9 @@ export const commands: FormFeature<Commands> = (host) => {
       const data = reply.result?.data
       if (data?.head) {
         const copied = readRecord(host, [], allChanged(data))
-        for (const field of [...fieldsOfEntry(host), ...fieldsNotOffered(host, copied)]) delete copied[field]
+        for (const field of fieldsOfEntry(host)) delete copied[field]
+        // A default in its place would pass for what the record had.
+        for (const field of fieldsNotOffered(host, copied)) copied[field] = ''
         Object.assign(host.data, copied)
       }
       if (reply.notice) toast.note(reply.notice, 6000)
